@@ -19,7 +19,7 @@ class Lut {
   // False, with the table left alone: an unknown type or more memory than there is.
   ORV_API bool SetTo(SampleType type, unsigned size, LutInit init);
 
-  bool IsInitialized() const { return type_ != SampleType{}; }
+  bool IsInitialized() const { return size_ > 0; }
   SampleType Type() const { return type_; }
   // The number of entries.
   unsigned Size() const { return size_; }
@@ -48,5 +48,8 @@ class Lut {
   unsigned size_ = 0;
   std::vector<std::byte> entries_;
 };
+
+// The float table's value at a fractional code from 0 to 32767, linear between two entries.
+ORV_API float ApplyToneCurveToFloat(const Lut& curve, float code);
 
 }  // namespace Orv
