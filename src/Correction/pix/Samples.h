@@ -23,10 +23,14 @@ Vector<S, N> LoadSamples(const S* samples) {
   return v;
 }
 
-// Samples as a batch, by value: a 16-bit code 32767 becomes 32767.0.
+template <class D, class S>
+D ToSample(S value);
+
+// Samples as a batch, by value: a 16-bit code 32767 becomes 32767.0. Or one sample as a plain number.
 template <class B, class S>
 B LoadBatch(const S* samples) {
-  return B::Map([&](int k) {
+  if constexpr (std::is_arithmetic_v<B>) return ToSample<B>(*samples);
+  else return B::Map([&](int k) {
     return __builtin_convertvector((LoadSamples<S, B::kLanes>(samples + k * B::kLanes)), typename B::Vec);
   });
 }
@@ -44,6 +48,8 @@ template <class D, class T, int R, int L>
 Vector<D, R * L> ToSamples(const Batch<T, R, L>& b) {
   if constexpr (std::is_same_v<D, T>) {
     return Joined(b);
+  } else if constexpr (std::is_same_v<D, float>) {
+    return Joined(Convert<float>(b));
   } else if constexpr (std::is_same_v<T, float>) {
     constexpr float kTop = sizeof(D) == 4 ? 2147483648.f : float(std::numeric_limits<D>::max());
     // The order of the operands lets a NaN through, which then converts to the lowest integer.
@@ -65,6 +71,17 @@ Vector<D, R * L> ToSamples(const Batch<T, R, L>& b) {
   }
 }
 
+// The same rule for a single value.
+template <class D, class S>
+D ToSample(S value) {
+  using Limits = std::numeric_limits<D>;
+  if constexpr (std::is_same_v<D, S> || std::is_same_v<D, float>) return D(value);
+  else if (!(value > S(Limits::min()))) return Limits::min();
+  else if (value >= S(Limits::max())) return Limits::max();
+  else if constexpr (std::is_same_v<S, float>) return D(_mm_cvtss_si32(_mm_set_ss(value)));
+  else return D(value);
+}
+
 template <class D, class B>
 void StoreBatch(D* samples, const B& b) {
   const auto v = ToSamples<D>(b);
@@ -75,6 +92,10 @@ void StoreBatch(D* samples, const B& b) {
 // shuffles of these long vectors into the blends and byte shuffles that one would write by hand.
 template <class B, int N, class S>
 void LoadInterleaved(const S* samples, B* components) {
+  if constexpr (N == 1 || std::is_arithmetic_v<B>) {
+    for (int m = 0; m < N; ++m) components[m] = LoadBatch<B>(samples + m);
+    return;
+  }
   const auto all = LoadSamples<S, N * B::kPixels>(samples);
   const auto load = [&]<int M, int... I>(std::integral_constant<int, M>, std::integer_sequence<int, I...>) {
     const Vector<S, B::kPixels> one = __builtin_shufflevector(all, all, (N * I + M)...);

@@ -1,0 +1,161 @@
+#pragma once
+
+#include <optional>
+#include <utility>
+
+#include "pix/RowCache.h"
+#include "pix/Store.h"
+#include "pix/Window.h"
+
+namespace Pix {
+namespace Detail {
+
+// What the result of a kernel function means for the rows that keep it.
+template <class Value>
+struct Shape : Shape<std::tuple_element_t<0, Value>> {  // a tuple: one plane for each part
+  static constexpr int kPlanes = int(std::tuple_size_v<Value>);
+};
+template <class T, int R, int L>
+struct Shape<Batch<T, R, L>> {
+  using Sample = T;
+  static constexpr int kPlanes = 1, kColumns = 1, kRows = 1;
+};
+template <class B, int Nc, int Nr>
+struct Shape<Group<B, Nc, Nr>> {
+  using Sample = typename B::Value;
+  static constexpr int kPlanes = 1, kColumns = Nc, kRows = Nr;
+};
+
+// All of a kernel node that does not depend on its function.
+class KernelNode : protected Dumpable {
+ protected:
+  KernelNode(std::string nodeName, const Margin& reach, const RowCache::Layout& layout)
+      : name(std::move(nodeName)), margin(reach), cache(layout) {}
+
+  // Takes in what a consumer asks for. The result is what the input must now be asked for, if that is more than
+  // before: a node that is reached over many paths would otherwise pass on each of them.
+  std::optional<Request> Accept(const Request& request, int width);
+  void RememberPassedOn(const Request& request) { passedOn = request; }
+
+  std::optional<Region> AcceptPreferred(const Region& request, int width);
+
+  // What the kernel reads for the rows up to y + end - 1 of a region.
+  Request Need(const Region& wanted, std::int64_t end) const {
+    return {Inflate(wanted, margin), end - 1 - margin.top, end + margin.bottom, this};
+  }
+
+  std::string name;
+  Margin margin;
+  Region region;  // what all consumers together read
+  RowCache cache;
+
+ private:
+  std::int64_t highestEnd = INT64_MIN;
+  Request passedOn;
+  Region preferred;
+};
+
+// Stands for the input of a kernel that makes its pixels from their coordinates alone.
+struct NoInput {
+  struct Window {
+    static constexpr int kPlanes = 0;
+  };
+  void Init(const Request&) {}
+  void PreferredInputRegion(const Region&) {}
+  template <int Before, int After>
+  Window Rows(const RowRequest&) { return {}; }
+  void Dump(const std::string&, std::ostream&) {}
+};
+
+// Computes its rows with a function, a batch of pixels at a time, and keeps them for its consumers.
+// `Stored` is the type of the kept samples, `kWidth` the number of pixels that a region is widened to when a
+// graph is only asked for the input it would read.
+template <class Input, class B, Margin kMargin, class StoredOrVoid, int kWidth, class Function>
+class KernelSourceExpr : public KernelNode {
+  using Window = decltype(std::declval<Input&>().template Rows<kMargin.top, kMargin.bottom>({}));
+  using Result = std::decay_t<std::invoke_result_t<const Function&, const Pixels<B, Window>&>>;
+  using Shape = Detail::Shape<Result>;
+  using Stored = std::conditional_t<std::is_void_v<StoredOrVoid>, typename Shape::Sample, StoredOrVoid>;
+  static constexpr int P = Shape::kPlanes, Nc = Shape::kColumns, Nr = Shape::kRows;
+
+ public:
+  KernelSourceExpr(std::string nodeName, std::shared_ptr<Input> in, const Margin& reach, Function f)
+      : KernelNode(std::move(nodeName), reach, {sizeof(Stored), P, Nc, Nr}), input(std::move(in)), function(std::move(f)) {
+    if (reach.left > kMargin.left || reach.top > kMargin.top || reach.right > kMargin.right || reach.bottom > kMargin.bottom)
+      throw Exception("Runtime margin cannot be larger than compiletime margin.");
+  }
+
+  void Init(const Request& request) {
+    if (const auto need = Accept(request, std::max(kWidth, B::kPixels))) {
+      input->Init(*need);
+      RememberPassedOn(*need);
+    }
+  }
+  void PreferredInputRegion(const Region& wanted) {
+    if (const auto need = AcceptPreferred(wanted, kWidth)) input->PreferredInputRegion(*need);
+  }
+
+  template <int Before, int After>
+  auto Rows(const RowRequest& request) {
+    RowWindow<Stored, P, Nc, Nr, Before, After> window;
+    for (std::int64_t k = -request.before; k <= request.after; ++k) {
+      const std::int64_t y = request.y + k;
+      cache.Need(y, [&] { ComputeRow(y); });
+      for (int plane = 0; plane < P; ++plane)
+        for (int part = 0; part < Nr; ++part) window.Row(plane, k, part) = cache.template Row<Stored>(y, plane, part);
+    }
+    return window;
+  }
+
+  // As the last node of a graph: its results go straight to the destination.
+  void InitInput(const Region& wanted) { input->Init(Need(Widen(wanted, B::kPixels), 1)); }
+  template <class Target>
+  void ProcessRow(std::int64_t x0, std::int64_t x1, std::int64_t y, const Target& target) const {
+    const Window window = input->template Rows<kMargin.top, kMargin.bottom>({y, margin.top, margin.bottom, this});
+    ProcessPixels<B::kPixels>(x0, x1, [&](std::int64_t x) { return function(Pixels<B, Window>{window, x, y}); }, target);
+  }
+
+  void Dump(const std::string& consumer, std::ostream& out) {
+    const std::string kind = std::is_same_v<Input, NoInput> ? "Generate<" : "Loop<";
+    const std::string label = name + "\\n" + kind + TypeName<Stored>() + "> (" + TypeName<B>() + ")";
+    DumpNode(consumer, out, "label=\"" + label + "\" style=filled fillcolor=\"#ffccff\"",
+             [&](const std::string& id) { input->Dump(id, out); });
+  }
+
+ private:
+  // A function of its own: inlined, the code of a deep graph would grow without end.
+  [[gnu::noinline]] void ComputeRow(std::int64_t y) const {
+    std::array<RowTarget<Stored, Nc, Nr>, P> targets;
+    for (int plane = 0; plane < P; ++plane)
+      for (int part = 0; part < Nr; ++part) targets[plane].rows[part] = cache.template Row<Stored>(y, plane, part);
+    if constexpr (P == 1) ProcessRow(region.x0, region.x1, y, targets[0]);
+    else ProcessRow(region.x0, region.x1, y, targets);
+  }
+
+  std::shared_ptr<Input> input;
+  Function function;
+};
+
+}  // namespace Detail
+
+// A node whose pixels are computed by a function of batches:
+//
+//   auto edges = Kernel<F16, MarginH<1>>("edges", source, [](const auto& at) { return at(1) - at(-1); });
+//
+// The function gets `Pixels` (Window.h) and returns a batch, a tuple or an array of them for several planes, or a
+// `Group` of samples that form one pixel. With `Stored` the rows that are kept have another sample type than the
+// batch: they are rounded, and the next node sees the rounded codes. A margin given at run time may be smaller
+// than the one that the function is compiled for.
+template <class B, Detail::Margin kMargin = Detail::Margin{}, class Stored = void, int kWidth = B::kPixels, class Input, class Function>
+auto Kernel(std::string name, std::shared_ptr<Input> input, Function function, const Detail::Margin& margin = kMargin) {
+  using Node = Detail::KernelSourceExpr<Input, B, kMargin, Stored, kWidth, Function>;
+  return std::make_shared<Node>(std::move(name), std::move(input), margin, std::move(function));
+}
+
+// A node without an input: its function knows its pixels' coordinates.
+template <class B, class Stored = void, int kWidth = B::kPixels, class Function>
+auto Generate(std::string name, Function function) {
+  return Kernel<B, Detail::Margin{}, Stored, kWidth>(std::move(name), std::make_shared<Detail::NoInput>(), std::move(function));
+}
+
+}  // namespace Pix

@@ -1,0 +1,41 @@
+#include "pix/RowCache.h"
+
+#include <algorithm>
+#include <new>
+
+#include "pix/Region.h"
+
+namespace Pix::Detail {
+
+namespace {
+constexpr std::int64_t kAlignment = 64;
+}
+
+void RowCache::Free::operator()(std::byte* p) const { ::operator delete[](p, std::align_val_t(kAlignment)); }
+
+void RowCache::Register(const void* consumer, std::int64_t first, std::int64_t end, std::int64_t x0, std::int64_t x1) {
+  const auto [entry, isNew] = consumers.try_emplace(consumer, Window{first, end});
+  Window& window = entry->second;
+  if (!isNew) window = {std::max(window.first, first), std::max(window.end, end)};
+  firstColumn = x0;
+  endColumn = x1;
+  ready = false;
+}
+
+// Left until the first row is wanted: by then all consumers have registered.
+void RowCache::Allocate() {
+  if (consumers.empty()) throw Exception("VeredUzezoderar internal error in cache init.");
+  std::int64_t first = INT64_MAX, end = INT64_MIN;
+  for (const auto& [consumer, window] : consumers) {
+    first = std::min(first, window.first);
+    end = std::max(end, window.end);
+  }
+  const std::int64_t width = (endColumn - firstColumn) * layout.columns * std::int64_t(layout.sampleSize);
+  pitch = CeilDivide(width, kAlignment) * kAlignment;
+  const std::size_t size = std::size_t(pitch * layout.planes * layout.rows * (end - first));
+  samples.reset(new (std::align_val_t(kAlignment)) std::byte[size]);
+  tags.assign(std::size_t(end - first), kNoRow);
+  ready = true;
+}
+
+}  // namespace Pix::Detail
