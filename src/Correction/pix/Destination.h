@@ -33,7 +33,7 @@ class GroupDestinationExpr {
   explicit GroupDestinationExpr(std::shared_ptr<Destination> d) : destination(std::move(d)) {}
   Region GetRegion() const { return ScaleDownRegion(destination->GetRegion(), Nc, Nr); }
   auto Row(std::int64_t y) const {
-    RowTarget<std::remove_pointer_t<decltype(destination->Row(y).rows[0])>, Nc, Nr> target;
+    RowTarget<typename decltype(destination->Row(y))::Sample, Nc, Nr> target;
     for (int part = 0; part < Nr; ++part) target.rows[part] = destination->Row(y * Nr + part).rows[0];
     return target;
   }
@@ -44,7 +44,7 @@ class GroupDestinationExpr {
 
 // Calls a function with every pixel once, row by row, left to right, as plain numbers of type T:
 //
-//   Sink<float>([&](const auto& at) { sum += at(); })
+//   ProcessRegion(source, Sink<float>(region, [&](const auto& at) { sum += at(); }), region);
 template <class T, class Function>
 class KernelDestinationExpr {
  public:
@@ -98,5 +98,22 @@ class ZipDestinationExpr {
   std::tuple<std::shared_ptr<Parts>...> parts;
 };
 
+template <class Node>
+concept IsDestination = requires(const Node& node) { node.GetRegion(); };
+
 }  // namespace Detail
+
+template <Detail::IsDestination... Destinations>
+auto Zip(std::shared_ptr<Destinations>... destinations) {
+  return std::make_shared<Detail::ZipDestinationExpr<Destinations...>>(std::move(destinations)...);
+}
+template <int Nc, int Nr, Detail::IsDestination Destination>
+auto MakeGroup(std::shared_ptr<Destination> destination) {
+  return std::make_shared<Detail::GroupDestinationExpr<Destination, Nc, Nr>>(std::move(destination));
+}
+template <class T, class Function>
+auto Sink(const Region& region, Function function) {
+  return std::make_shared<Detail::KernelDestinationExpr<T, Function>>(std::move(function), region);
+}
+
 }  // namespace Pix

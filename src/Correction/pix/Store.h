@@ -13,6 +13,7 @@ namespace Pix::Detail {
 // The sample rows of one plane that hold a row of pixels, Nc by Nr samples each.
 template <class T, int Nc = 1, int Nr = 1>
 struct RowTarget {
+  using Sample = T;
   std::array<T*, Nr> rows;
 };
 
