@@ -241,7 +241,7 @@ TEST(Pix, MeasuresTheInputOfAnOutput) {
   const auto measure = [](const Region& output, auto build) {
     const auto ruler = std::make_shared<Detail::InputRuler>();
     build(ruler)->PreferredInputRegion(output);
-    return ruler->GetRegion();
+    return ruler->GetMeasuredRegion();
   };
   const auto vertical = [](auto in) { return Kernel<F16, MarginV<3>>("?", in, [](const auto& at) { return at(0, -3); }); };
   EXPECT_EQ(measure({10, 20, 15, 24}, vertical), (Region{10, 17, 26, 27}));  // widened to 16 columns
@@ -256,7 +256,7 @@ TEST(Pix, MeasuresTheInputOfAnOutput) {
   Plane<float> image({0, 0, 4, 4});
   EXPECT_THROW(MakeLink(image.Source())->PreferredInputRegion({0, 0, 1, 1}), Detail::Exception);
   EXPECT_THROW(ProcessRegion(std::make_shared<Detail::InputRuler>(), image.Destination(), image.region), Detail::Exception);
-  EXPECT_THROW(Detail::InputRuler().GetRegion(), Detail::Exception);
+  EXPECT_THROW(Detail::InputRuler().GetMeasuredRegion(), Detail::Exception);
 }
 
 TEST(Pix, TakesRuntimeMarginsUpToTheCompiledOnes) {

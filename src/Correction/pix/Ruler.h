@@ -19,7 +19,7 @@ class InputRuler {
   void Dump(const std::string&, std::ostream&) { Refuse(); }
 
   // Throws when no request has reached the ruler.
-  const Region& GetRegion() const {
+  const Region& GetMeasuredRegion() const {
     if (measured == Region()) throw Exception("Cannot return preferred input region for uninitialized ruler.");
     return measured;
   }
