@@ -33,10 +33,18 @@ TEST(Pix, StoresTheNearestCodeAndSaturates) {
     float value;
     int int16, uint8, uint16, int32;
   } cases[] = {
-      {1.5f, 2, 2, 2, 2}, {2.5f, 2, 2, 2, 2}, {-0.5f, 0, 0, 0, 0}, {254.5f, 254, 254, 254, 254},
-      {32767.5f, 32767, 255, 32768, 32768}, {65535.6f, 32767, 255, 65535, 65536}, {-40000.f, -32768, 0, 0, -40000},
-      {3e9f, 32767, 255, 65535, INT32_MAX}, {-3e9f, -32768, 0, 0, INT32_MIN}, {kInfinity, 32767, 255, 65535, INT32_MAX},
-      {-kInfinity, -32768, 0, 0, INT32_MIN}, {kNaN, -32768, 0, 0, INT32_MIN},
+      {1.5f, 2, 2, 2, 2},
+      {2.5f, 2, 2, 2, 2},
+      {-0.5f, 0, 0, 0, 0},
+      {254.5f, 254, 254, 254, 254},
+      {32767.5f, 32767, 255, 32768, 32768},
+      {65535.6f, 32767, 255, 65535, 65536},
+      {-40000.f, -32768, 0, 0, -40000},
+      {3e9f, 32767, 255, 65535, INT32_MAX},
+      {-3e9f, -32768, 0, 0, INT32_MIN},
+      {kInfinity, 32767, 255, 65535, INT32_MAX},
+      {-kInfinity, -32768, 0, 0, INT32_MIN},
+      {kNaN, -32768, 0, 0, INT32_MIN},
   };
   for (const int width : {3, 20}) {
     for (const auto& c : cases) {
@@ -53,9 +61,11 @@ TEST(Pix, StoresTheNearestCodeAndSaturates) {
 TEST(Pix, ReadsNeighboursAndWritesItsRegionOnly) {
   for (const Region image : {Region{0, 0, 64, 8}, Region{0, 0, 16, 8}, Region{50, 1, 64, 5}}) {
     Plane<std::int16_t> in(image, [](int x, int y) { return x * 31 % 101 + 1000 * y; });
-    for (const Region wanted : {Region{20, 2, 45, 4}, Region{20, 2, 25, 8}, Region{3, 0, 4, 8}, Region{0, 0, 64, 8}, Region{7, 3, 40, 6}}) {
+    for (const Region wanted :
+         {Region{20, 2, 45, 4}, Region{20, 2, 25, 8}, Region{3, 0, 4, 8}, Region{0, 0, 64, 8}, Region{7, 3, 40, 6}}) {
       Plane<float> out({0, 0, 64, 8}, -1.f);
-      auto sum = Kernel<F16, Margin{2, 1, 2, 1}>("sum", in.Source(), [](const auto& at) { return at(-2, -1) + at(1, 1); });
+      auto sum =
+          Kernel<F16, Margin{2, 1, 2, 1}>("sum", in.Source(), [](const auto& at) { return at(-2, -1) + at(1, 1); });
       ProcessRegion(sum, out.Destination(), wanted);
       for (int y = 0; y < 8; ++y)
         for (int x = 0; x < 64; ++x) {
@@ -71,13 +81,17 @@ TEST(Pix, KeepsRowsInAnotherSampleType) {
   Plane<std::int16_t> a(all, [](int x, int y) { return 37 * x - 1000 * y; });
   Plane<std::uint8_t> b(all, [](int x, int) { return x; });
   Plane<float> c(all, [](int x, int y) { return 0.37f * x + y; }), out(all);
-  auto codes = Kernel<F16, Margin{}, std::uint8_t>("codes", Zip(Zip(a.Source(), b.Source()), MakeLink(c.Source())), [](const auto& at) {
-    const auto [ab, third] = at();
-    const auto [first, second] = ab;
-    return first * 0.1f + second + third;
-  });
-  ProcessRegion(Kernel<F16, MarginH<1>>("sum", codes, [](const auto& at) { return at(-1) + at() + at(1); }), out.Destination(), all);
-  const auto code = [&](int x, int y) { return std::clamp(std::nearbyint(a.At(x, y) * 0.1f + b.At(x, y) + c.At(x, y)), 0.f, 255.f); };
+  auto codes = Kernel<F16, Margin{}, std::uint8_t>("codes", Zip(Zip(a.Source(), b.Source()), MakeLink(c.Source())),
+                                                   [](const auto& at) {
+                                                     const auto [ab, third] = at();
+                                                     const auto [first, second] = ab;
+                                                     return first * 0.1f + second + third;
+                                                   });
+  ProcessRegion(Kernel<F16, MarginH<1>>("sum", codes, [](const auto& at) { return at(-1) + at() + at(1); }),
+                out.Destination(), all);
+  const auto code = [&](int x, int y) {
+    return std::clamp(std::nearbyint(a.At(x, y) * 0.1f + b.At(x, y) + c.At(x, y)), 0.f, 255.f);
+  };
   for (int y = 0; y < 3; ++y)
     for (int x = 0; x < 50; ++x) ASSERT_EQ(out(x, y), code(x - 1, y) + code(x, y) + code(x + 1, y)) << x;
 }
@@ -85,7 +99,8 @@ TEST(Pix, KeepsRowsInAnotherSampleType) {
 TEST(Pix, WorksInPlace) {
   for (const int width : {1, 15, 16, 17, 33, 48}) {
     Plane<std::int16_t> image({0, 0, width, 2}, [](int x, int) { return x; });
-    ProcessRegion(Kernel<F16>("?", image.Source(), [](const auto& at) { return at() * 2.f + 1.f; }), image.Destination(), image.region);
+    ProcessRegion(Kernel<F16>("?", image.Source(), [](const auto& at) { return at() * 2.f + 1.f; }),
+                  image.Destination(), image.region);
     for (int x = 0; x < width; ++x) ASSERT_EQ(image(x, 1), 2 * x + 1) << width;
   }
 }
@@ -96,13 +111,15 @@ TEST(Pix, GivesFunctionsWholeBatches) {
   const auto first = [](const auto& at) { return F16(at()[0]); };
   ProcessRegion(Kernel<F16>("?", in.Source(), first), out.Destination(), {1, 0, 38, 1});
   for (int x = 1; x < 38; ++x) ASSERT_EQ(out(x, 0), x < 17 ? 1 : x < 22 ? 17 : 22) << x;  // the later batch holds
-  ProcessRegion(Kernel<F16>("?", in.Source(), [](const auto& at) { return F16(at()[15]); }), out.Destination(), {3, 0, 5, 1});
+  ProcessRegion(Kernel<F16>("?", in.Source(), [](const auto& at) { return F16(at()[15]); }), out.Destination(),
+                {3, 0, 5, 1});
   EXPECT_EQ(out(4, 0), 18);
 }
 
 TEST(Pix, GivesFunctionsTheirCoordinates) {
   Plane<float> out({-3, -2, 30, 4});
-  ProcessRegion(Generate<F16>("?", [](const auto& at) { return at.x() + at.y() * 100.f; }), out.Destination(), out.region);
+  ProcessRegion(Generate<F16>("?", [](const auto& at) { return at.x() + at.y() * 100.f; }), out.Destination(),
+                out.region);
   EXPECT_EQ(out(-3, -2), -203);
   EXPECT_EQ(out(29, 3), 329);
 }
@@ -113,7 +130,8 @@ TEST(Pix, LeavesEmptyRegionsAlone) {
   for (const Region empty : {Region{1, 1, 1, 3}, Region{1, 2, 3, 2}, Region{3, 0, 1, 4}, Region{}})
     ProcessRegion(MakeLink(in.Source()), out.Destination(), empty);
   EXPECT_EQ(out.samples, std::vector<float>(16, 1.f));
-  EXPECT_THROW(ProcessRegion(in.Source(nothing, Padding::kRepeatEdge), out.Destination(), out.region), std::runtime_error);
+  EXPECT_THROW(ProcessRegion(in.Source(nothing, Padding::kRepeatEdge), out.Destination(), out.region),
+               std::runtime_error);
   EXPECT_EQ(out.samples, std::vector<float>(16, 1.f));
   ProcessRegion(in.Source(nothing, Padding::kZero), out.Destination(), out.region);
   EXPECT_EQ(out.samples, std::vector<float>(16, 0.f));
@@ -135,7 +153,8 @@ struct Counter : Detail::ImageSourceExpr<float> {
 
 TEST(Pix, RegistersOnceForEachReasonNotForEachPath) {
   Plane<float> in({0, 0, 20, 4}, 1.f), out(in.region);
-  const auto leaf = std::make_shared<Counter>(Detail::ImagePlane<float>{.data = in.Frame(), .stride = 20, .region = in.region}, "leaf");
+  const auto leaf = std::make_shared<Counter>(
+      Detail::ImagePlane<float>{.data = in.Frame(), .stride = 20, .region = in.region}, "leaf");
   auto top = MakeLink(leaf);
   for (int stage = 0; stage < 20; ++stage)
     top = MakeLink(Kernel<F16>("mean", Zip(top, top), [](const auto& at) {
@@ -170,8 +189,11 @@ TEST(Pix, TreatsInterleavedAndPlanarPixelsAlike) {
     return std::tuple(g, b - r, r * 2.f);
   };
   const int width = 21;
-  Plane<std::int16_t> r({0, 0, width, 2}, [](int x, int y) { return x * 7 + y; }), g(r.region, [](int x, int) { return 900 - x; }), b(r.region, 77);
-  Plane<std::int16_t> interleaved({0, 0, 3 * width, 2}, [&](int x, int y) { return (x % 3 == 0 ? r : x % 3 == 1 ? g : b)(x / 3, y); });
+  Plane<std::int16_t> r({0, 0, width, 2}, [](int x, int y) { return x * 7 + y; }),
+      g(r.region, [](int x, int) { return 900 - x; }), b(r.region, 77);
+  Plane<std::int16_t> interleaved({0, 0, 3 * width, 2}, [&](int x, int y) {
+    return (x % 3 == 0 ? r : x % 3 == 1 ? g : b)(x / 3, y);
+  });
   Plane<std::int16_t> outR(r.region), outG(r.region), outB(r.region), out(interleaved.region, -5);
   const Region part{1, 0, width - 1, 2};
 
@@ -205,8 +227,10 @@ TEST(Pix, GroupsAndUngroupsBlocks) {
 }
 
 TEST(Pix, NestsAndChecksDestinations) {
-  Plane<float> in({0, 0, 17, 2}, [](int x, int) { return x; }), a(in.region), b(in.region), c(in.region), other({0, 0, 17, 3});
-  auto values = Kernel<F16>("?", in.Source(), [](const auto& at) { return std::tuple(std::tuple(at(), at() * 2.f), at() * 3.f); });
+  Plane<float> in({0, 0, 17, 2}, [](int x, int) { return x; }), a(in.region), b(in.region), c(in.region),
+      other({0, 0, 17, 3});
+  auto values = Kernel<F16>("?", in.Source(),
+                            [](const auto& at) { return std::tuple(std::tuple(at(), at() * 2.f), at() * 3.f); });
   ProcessRegion(values, Zip(Zip(a.Destination(), b.Destination()), c.Destination()), in.region);
   EXPECT_EQ(a(16, 1) + b(16, 1) + c(16, 1), 96);
   EXPECT_THROW(Zip(a.Destination(), other.Destination()), Detail::Exception);
@@ -226,13 +250,14 @@ TEST(Pix, ShowsSinksEveryPixelOnce) {
   };
   ProcessRegion(Zip(a.Source(), b.Source()), Sink<std::int16_t>(a.region, look), a.region);
   ASSERT_EQ(seen.size(), 38u);
-  EXPECT_EQ(seen[0], 102);   // 2.5
-  EXPECT_EQ(seen[1], 104);   // 3.5
+  EXPECT_EQ(seen[0], 102);  // 2.5
+  EXPECT_EQ(seen[1], 104);  // 3.5
   EXPECT_EQ(seen[19], 202);
   // Beside an image.
   Plane<std::uint8_t> copy(a.region);
   int sum = 0;
-  ProcessRegion(Zip(a.Source(), b.Source()), Zip(copy.Destination(), Sink<int>(a.region, [&](const auto& at) { sum += at(); })), a.region);
+  ProcessRegion(Zip(a.Source(), b.Source()),
+                Zip(copy.Destination(), Sink<int>(a.region, [&](const auto& at) { sum += at(); })), a.region);
   EXPECT_EQ(sum, 9 * 38);
   EXPECT_EQ(copy(20, 2), 20);
 }
@@ -243,10 +268,14 @@ TEST(Pix, MeasuresTheInputOfAnOutput) {
     build(ruler)->PreferredInputRegion(output);
     return ruler->GetMeasuredRegion();
   };
-  const auto vertical = [](auto in) { return Kernel<F16, MarginV<3>>("?", in, [](const auto& at) { return at(0, -3); }); };
+  const auto vertical = [](auto in) {
+    return Kernel<F16, MarginV<3>>("?", in, [](const auto& at) { return at(0, -3); });
+  };
   EXPECT_EQ(measure({10, 20, 15, 24}, vertical), (Region{10, 17, 26, 27}));  // widened to 16 columns
   EXPECT_EQ(measure({10, 20, 50, 24}, vertical), (Region{10, 17, 50, 27}));
-  const auto declared = [](auto in) { return Kernel<F16, Margin{}, void, 8>("?", in, [](const auto& at) { return at(); }); };
+  const auto declared = [](auto in) {
+    return Kernel<F16, Margin{}, void, 8>("?", in, [](const auto& at) { return at(); });
+  };
   EXPECT_EQ(measure({0, 0, 3, 1}, declared), (Region{0, 0, 8, 1}));  // whatever the vectors used
   const auto both = [](auto in) {
     return Zip(in, Kernel<F16, Margin{1, 1, 1, 1}>("?", in, [](const auto& at) { return at(); }));
@@ -255,7 +284,8 @@ TEST(Pix, MeasuresTheInputOfAnOutput) {
 
   Plane<float> image({0, 0, 4, 4});
   EXPECT_THROW(MakeLink(image.Source())->PreferredInputRegion({0, 0, 1, 1}), Detail::Exception);
-  EXPECT_THROW(ProcessRegion(std::make_shared<Detail::InputRuler>(), image.Destination(), image.region), Detail::Exception);
+  EXPECT_THROW(ProcessRegion(std::make_shared<Detail::InputRuler>(), image.Destination(), image.region),
+               Detail::Exception);
   EXPECT_THROW(Detail::InputRuler().GetMeasuredRegion(), Detail::Exception);
 }
 
@@ -276,14 +306,16 @@ std::string Readable(std::string dump) {
     const std::size_t start = dump.find("n0x");
     if (start == std::string::npos) return dump;
     const std::string id = dump.substr(start, dump.find_first_not_of("0123456789abcdef", start + 3) - start);
-    for (std::size_t at; (at = dump.find(id)) != std::string::npos;) dump.replace(at, id.size(), "#" + std::to_string(n));
+    for (std::size_t at; (at = dump.find(id)) != std::string::npos;)
+      dump.replace(at, id.size(), "#" + std::to_string(n));
   }
 }
 
 TEST(Pix, DumpsGraphs) {
   Plane<std::int16_t> plane({0, 0, 640, 480});
   const auto source = plane.Source();
-  auto top = Kernel<F16, Margin{}, std::int16_t>("mix", Zip(MakeLink(source), source), [](const auto& at) { return std::get<0>(at()); });
+  auto top = Kernel<F16, Margin{}, std::int16_t>("mix", Zip(MakeLink(source), source),
+                                                 [](const auto& at) { return std::get<0>(at()); });
   std::ostringstream out;
   top->Dump("out", out);
   EXPECT_EQ(Readable(out.str()),

@@ -45,7 +45,8 @@ TEST(Blur, HasBinomialWeightsForAnyRadius) {
   const auto widest = ComputeBlur1DWeights<10>(9);
   EXPECT_EQ(widest[0], 0.1854705810546875f);
   EXPECT_EQ(widest[9], 3.814697265625e-06f);
-  for (const float radius : {-0.5f, 9.5f, std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity()}) {
+  for (const float radius :
+       {-0.5f, 9.5f, std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity()}) {
     Plane<float> in({0, 0, 4, 4});
     EXPECT_THROW(BlurWithRadius(in.Source(), radius), std::runtime_error) << radius;
   }
@@ -53,7 +54,8 @@ TEST(Blur, HasBinomialWeightsForAnyRadius) {
 
 // Each plane of several, behind one link, against the plain sum in the same order.
 TEST(Blur, FiltersEveryPlane) {
-  Plane<std::int16_t> a({0, 0, 37, 9}, [](int x, int y) { return x * x * 7 % 1000 + 50 * y; }), b(a.region, [](int x, int y) { return 3000 - 77 * x * y % 500; });
+  Plane<std::int16_t> a({0, 0, 37, 9}, [](int x, int y) { return x * x * 7 % 1000 + 50 * y; }),
+      b(a.region, [](int x, int y) { return 3000 - 77 * x * y % 500; });
   Plane<float> outA(a.region), outB(a.region);
   const Region part{2, 1, 36, 9};
   ProcessRegion(BlurWithRadius(Zip(a.Source(), b.Source()), 3.f), Zip(outA.Destination(), outB.Destination()), part);
@@ -79,7 +81,8 @@ TEST(Pyramid, HasTheTapsOfEachStep) {
   EXPECT_EQ(OfColumn({0, 0, 8, 0, 0, 0, 0, 0}, 4, down1), (Values{1, 3, 0, 0}));
   EXPECT_EQ(OfColumn({0, 0, 0, 0, 32, 0, 0, 0, 0, 0, 0, 0}, 3, down2), (Values{3, 5, 0}));
   EXPECT_EQ(OfColumn({0, 0, 0, 0, 0, 64, 0, 0, 0, 0, 0, 0}, 3, down2), (Values{2, 14, 0}));
-  EXPECT_EQ(OfColumn({0, 0, 0, 0, 0, 64, 0, 0, 0, 0, 0, 0}, 3, [](auto in) { return Down1<kOn>(Down1<kOn>(in)); }), (Values{3, 12, 1}));
+  EXPECT_EQ(OfColumn({0, 0, 0, 0, 0, 64, 0, 0, 0, 0, 0, 0}, 3, [](auto in) { return Down1<kOn>(Down1<kOn>(in)); }),
+            (Values{3, 12, 1}));
   EXPECT_EQ(OfColumn({1, 2, 3, 4}, 2, [](auto in) { return Down1<kOff>(in); }), (Values{1.5f, 3.5f}));
   EXPECT_EQ(OfColumn({1, 2, 3, 4}, 1, [](auto in) { return Down2<kOff>(in); }), (Values{2.5f}));
   EXPECT_EQ(OfColumn({0, 4, 0, 0}, 6, [](auto in) { return Up1(in); }), (Values{0, 1, 3, 3, 1, 0}));
@@ -114,7 +117,8 @@ TEST(Pyramid, AsksForTheInputOfEightColumns) {
 }
 
 TEST(Extremes, AreThoseOfTheSquare) {
-  Plane<std::int16_t> in({0, 0, 21, 9}, [](int x, int y) { return (x * 7919 + y * 104729) % 1000 - 500; }), low(in.region), high(in.region);
+  Plane<std::int16_t> in({0, 0, 21, 9}, [](int x, int y) { return (x * 7919 + y * 104729) % 1000 - 500; }),
+      low(in.region), high(in.region);
   ProcessRegion(Min2D<1>(in.Source()), low.Destination(), in.region);
   ProcessRegion(Max2D<2>(in.Source()), high.Destination(), in.region);
   Plane<float> pooled({0, 0, 11, 5});
@@ -136,7 +140,8 @@ TEST(Extremes, AreThoseOfTheSquare) {
 }
 
 TEST(GuidedFilter, FollowsItsGuide) {
-  Plane<float> guide({0, 0, 40, 12}, [](int x, int y) { return (x < 20 ? 0.2f : 0.8f) + 0.001f * float((x * 31 + y * 17) % 7); });
+  Plane<float> guide({0, 0, 40, 12},
+                     [](int x, int y) { return (x < 20 ? 0.2f : 0.8f) + 0.001f * float((x * 31 + y * 17) % 7); });
   Plane<float> out(guide.region), a(guide.region), b(guide.region);
   const auto filter = [&](float epsilon, int radius) {
     const auto source = MakeLink(guide.Source());
@@ -178,15 +183,18 @@ TEST(Resize, MapsCentresOntoCentres) {
   };
   EXPECT_EQ(row(Padding::kRepeatEdge), (std::vector<std::int16_t>{10, 12, 18, 20}));
   EXPECT_EQ(row(Padding::kZero), (std::vector<std::int16_t>{8, 12, 18, 15}));
-  for (const float scale : {0.f, -1.f, 1e-40f, std::numeric_limits<float>::infinity(), std::numeric_limits<float>::quiet_NaN()}) {
+  for (const float scale :
+       {0.f, -1.f, 1e-40f, std::numeric_limits<float>::infinity(), std::numeric_limits<float>::quiet_NaN()}) {
     EXPECT_THROW(Resize<float>(in.Source(), scale, 1.f), Detail::Exception) << scale;
     EXPECT_THROW(Resize<float>(in.Source(), 1.f, scale), Detail::Exception) << scale;
   }
 }
 
-// A computed source is computed once, for the pixels that are needed; a plane taken out of a zip of images is read in place.
+// A computed source is computed once, for the pixels that are needed; a plane taken out of a zip of images is read in
+// place.
 TEST(Resize, TakesAnySource) {
-  Plane<float> in({0, 0, 30, 20}, [](int x, int y) { return x + 100 * y; }), halved({0, 0, 15, 10}), other(halved.region), unzipped(halved.region);
+  Plane<float> in({0, 0, 30, 20}, [](int x, int y) { return x + 100 * y; }), halved({0, 0, 15, 10}),
+      other(halved.region), unzipped(halved.region);
   int rows = 0;
   const auto computed = Kernel<F16>("?", in.Source(), [&](const auto& at) {
     rows += at.column == 0;
@@ -196,7 +204,8 @@ TEST(Resize, TakesAnySource) {
   EXPECT_EQ(halved(3, 4), (6.5f + 850.f));
   EXPECT_EQ(other(14, 9), 2 * (28.5f + 1850.f));
   EXPECT_LE(rows, 21);
-  ProcessRegion(Resize<float>(Unzip<1>(Zip(other.Source(), in.Source())), 0.5f, 0.5f), unzipped.Destination(), halved.region);
+  ProcessRegion(Resize<float>(Unzip<1>(Zip(other.Source(), in.Source())), 0.5f, 0.5f), unzipped.Destination(),
+                halved.region);
   EXPECT_EQ(unzipped.samples, halved.samples);
 }
 
@@ -205,7 +214,8 @@ TEST(Interpolate, IsSafeAtAnyPositionAndExactOnTheGrid) {
   const auto sample = [&](float x, float y) {
     Plane<float> out({0, 0, 1, 1});
     const auto cubic = Interpolate<Cubic>(in.Source(), {});
-    ProcessRegion(Kernel<F8>("?", cubic, [x, y](const auto& at) { return at()(F8(x), F8(y)); }), out.Destination(), out.region);
+    ProcessRegion(Kernel<F8>("?", cubic, [x, y](const auto& at) { return at()(F8(x), F8(y)); }), out.Destination(),
+                  out.region);
     return out(0, 0);
   };
   EXPECT_EQ(sample(2, 1), 10);

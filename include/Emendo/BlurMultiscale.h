@@ -5,9 +5,9 @@
 
 namespace Orv::BlurMultiscale {
 
-// Blurs a grey float image like a Gaussian of any sigma (in pixels), at a cost that does not grow with it. Fills the valid
-// rectangle of the output, which must be another image; beyond the input its edge is repeated. Throws std::runtime_error,
-// before anything is written, for images of another kind and for a sigma that is not finite.
+// Blurs a grey float image like a Gaussian of any sigma (in pixels), at a cost that does not grow with it. Fills the
+// valid rectangle of the output, which must be another image; beyond the input its edge is repeated. Throws
+// std::runtime_error, before anything is written, for images of another kind and for a sigma that is not finite.
 template <int Variant>
 void ApplyBlurMultiscale(const ORVImage& input, float sigma, ORVImage& output);
 

@@ -28,6 +28,7 @@ void ApplySharpen_throws(const ORVImage& input, const Rect& validRect, const Sha
   Pix::ProcessRegion(Sharpen(source, blurred, parameters.amount), destination, Pix::ToRegion(outputRect));
 }
 
-template EMENDO_API void ApplySharpen_throws<2>(const ORVImage&, const Rect&, const SharpnessParameters&, const Rect&, ORVImage&);
+template EMENDO_API void ApplySharpen_throws<2>(const ORVImage&, const Rect&, const SharpnessParameters&, const Rect&,
+                                                ORVImage&);
 
 }  // namespace Orv::BlurCorAPI

@@ -15,7 +15,8 @@
 namespace Pix::Detail {
 [[noreturn]] void FailPrecondition(const char* condition);
 [[noreturn]] void FailCondition(const char* condition);
-[[noreturn]] void FailLocatedCondition(const char* function, int line, const char* condition, const std::string& detail);
+[[noreturn]] void FailLocatedCondition(const char* function, int line, const char* condition,
+                                       const std::string& detail);
 }  // namespace Pix::Detail
 
 #define PRECONDITION(...) \

@@ -23,7 +23,8 @@ class ZipSourceExpr : Dumpable {
   auto Rows(const RowRequest& request) {
     return std::apply(
         [&](auto&... part) {
-          return ZipWindow<decltype(part->template Rows<Before, After>(request))...>{{part->template Rows<Before, After>(request)...}};
+          return ZipWindow<decltype(part->template Rows<Before, After>(request))...>{
+              {part->template Rows<Before, After>(request)...}};
         },
         parts);
   }
@@ -34,7 +35,9 @@ class ZipSourceExpr : Dumpable {
   }
 
   template <int i>
-  const auto& Part() const { return std::get<i>(parts); }
+  const auto& Part() const {
+    return std::get<i>(parts);
+  }
 
  private:
   template <class F>
@@ -54,15 +57,19 @@ class UnzipSourceExpr : Dumpable {
   void PreferredInputRegion(const Region& region) { input->PreferredInputRegion(region); }
   template <int Before, int After>
   auto Rows(const RowRequest& request) {
-    if constexpr (requires { input->template Part<i>(); }) return input->template Part<i>()->template Rows<Before, After>(request);
-    else return input->template Rows<Before, After>(request).template Plane<i>();
+    if constexpr (requires { input->template Part<i>(); })
+      return input->template Part<i>()->template Rows<Before, After>(request);
+    else
+      return input->template Rows<Before, After>(request).template Plane<i>();
   }
   void Dump(const std::string& consumer, std::ostream& out) {
     DumpNode(consumer, out, "label=\"Unzip\"", [&](const std::string& id) { input->Dump(id, out); });
   }
 
   // The image behind a plane that was taken out of a zip of images.
-  const auto& GetPlane() const requires requires { std::declval<const Input&>().template Part<i>()->GetPlane(); } {
+  const auto& GetPlane() const
+    requires requires { std::declval<const Input&>().template Part<i>()->GetPlane(); }
+  {
     return input->template Part<i>()->GetPlane();
   }
 
@@ -81,7 +88,8 @@ class GroupSourceExpr : Dumpable {
   void PreferredInputRegion(const Region& region) { input->PreferredInputRegion(ScaleUpRegion(region, Nc, Nr)); }
   template <int Before, int After>
   auto Rows(const RowRequest& r) {
-    return Regroup<Before, After>(input->template Rows<Nr * Before, Nr * After + Nr - 1>({Nr * r.y, Nr * r.before, Nr * r.after + Nr - 1, r.consumer}));
+    return Regroup<Before, After>(input->template Rows<Nr * Before, Nr * After + Nr - 1>(
+        {Nr * r.y, Nr * r.before, Nr * r.after + Nr - 1, r.consumer}));
   }
   void Dump(const std::string& consumer, std::ostream& out) {
     DumpNode(consumer, out, "label=\"Group<" + std::to_string(Nc) + "," + std::to_string(Nr) + ">\"",
@@ -96,8 +104,11 @@ class GroupSourceExpr : Dumpable {
   }
   template <int Before, int After, class... Windows>
   static auto Regroup(const ZipWindow<Windows...>& window) {
-    return std::apply([](const auto&... part) { return ZipWindow<decltype(Regroup<Before, After>(part))...>{{Regroup<Before, After>(part)...}}; },
-                      window.parts);
+    return std::apply(
+        [](const auto&... part) {
+          return ZipWindow<decltype(Regroup<Before, After>(part))...>{{Regroup<Before, After>(part)...}};
+        },
+        window.parts);
   }
   std::shared_ptr<Input> input;
 };
@@ -112,7 +123,8 @@ class UngroupSourceExpr : Dumpable {
   explicit UngroupSourceExpr(std::shared_ptr<Input> source) : input(std::move(source)) {}
 
   void Init(const Request& r) {
-    input->Init({ScaleDownRegion(r.region, Nc, Nr), FloorDivide(r.first, Nr), CeilDivide(r.end + Nr - 1, Nr), r.consumer});
+    input->Init(
+        {ScaleDownRegion(r.region, Nc, Nr), FloorDivide(r.first, Nr), CeilDivide(r.end + Nr - 1, Nr), r.consumer});
   }
   void PreferredInputRegion(const Region& region) { input->PreferredInputRegion(ScaleDownRegion(region, Nc, Nr)); }
   template <int Before, int After>

@@ -62,16 +62,23 @@ class KernelDestinationExpr {
 
 // Float batches hold every sample but those of 32 bits exactly.
 template <class Window>
-struct CopyBatch { using type = F16; };
+struct CopyBatch {
+  using type = F16;
+};
 template <int... n>
-struct CopyBatch<RowWindow<std::int32_t, n...>> { using type = I16; };
+struct CopyBatch<RowWindow<std::int32_t, n...>> {
+  using type = I16;
+};
 
 // Copies a row of a source that is no kernel.
 template <class Destination, class Window>
 void TakeRow(const Destination& destination, const Window& window, std::int64_t x0, std::int64_t x1, std::int64_t y) {
   using B = typename CopyBatch<Window>::type;
-  if constexpr (requires { destination.Row(y); }) ProcessPixels<B::kPixels>(x0, x1, [&](std::int64_t x) { return window.template Load<B>(x, 0); }, destination.Row(y));
-  else destination.Take(window, x0, x1, y);
+  if constexpr (requires { destination.Row(y); })
+    ProcessPixels<B::kPixels>(
+        x0, x1, [&](std::int64_t x) { return window.template Load<B>(x, 0); }, destination.Row(y));
+  else
+    destination.Take(window, x0, x1, y);
 }
 
 // Destinations side by side, one for each part of the source's value.
@@ -79,12 +86,16 @@ template <class... Parts>
 class ZipDestinationExpr {
  public:
   explicit ZipDestinationExpr(std::shared_ptr<Parts>... destinations) : parts(std::move(destinations)...) {
-    std::apply([&](const auto&... part) {
-      if (!((part->GetRegion() == GetRegion()) && ...)) throw Exception("Output regions differ.");
-    }, parts);
+    std::apply(
+        [&](const auto&... part) {
+          if (!((part->GetRegion() == GetRegion()) && ...)) throw Exception("Output regions differ.");
+        },
+        parts);
   }
   Region GetRegion() const { return std::get<0>(parts)->GetRegion(); }
-  auto Row(std::int64_t y) const requires requires(const Parts&... part) { (part.Row(y), ...); } {
+  auto Row(std::int64_t y) const
+    requires requires(const Parts&... part) { (part.Row(y), ...); }
+  {
     return std::apply([&](const auto&... part) { return std::tuple(part->Row(y)...); }, parts);
   }
   template <class Window>

@@ -9,7 +9,8 @@ void ImageSourceExpr<T>::Init(const Request& request) {
   if (plane.padding == Padding::kRepeatEdge && plane.region.IsEmpty())
     throw std::runtime_error("An image without pixels has no edge to repeat.");
 
-  const auto known = std::find_if(readers.begin(), readers.end(), [&](const Reader& r) { return r.consumer == request.consumer; });
+  const auto known =
+      std::find_if(readers.begin(), readers.end(), [&](const Reader& r) { return r.consumer == request.consumer; });
   Reader& reader = known != readers.end() ? *known : readers.emplace_back(request.consumer);
   reader.region = Union(reader.region, request.region);
 
@@ -48,7 +49,8 @@ void ImageSourceExpr<T>::Pad(const Region& wanted, std::int64_t y, T* row) const
     return;
   }
   const T* samples = plane.data + std::clamp(y, image.y0, image.y1 - 1) * plane.stride;
-  const std::int64_t begin = std::clamp(image.x0, wanted.x0, wanted.x1), end = std::clamp(image.x1, wanted.x0, wanted.x1);
+  const std::int64_t begin = std::clamp(image.x0, wanted.x0, wanted.x1),
+                     end = std::clamp(image.x1, wanted.x0, wanted.x1);
   // Whole pixels are repeated, component by component.
   const std::int64_t n = plane.components;
   for (std::int64_t x = wanted.x0; x < begin; ++x) row[x] = isZero ? T(0) : samples[image.x0 + (x - wanted.x0) % n];

@@ -27,7 +27,8 @@ struct ImagePlane {
 template <class T>
 class ImageSourceExpr : Dumpable {
  public:
-  ImageSourceExpr(const ImagePlane<T>& imagePlane, std::string nodeName) : plane(imagePlane), name(std::move(nodeName)) {}
+  ImageSourceExpr(const ImagePlane<T>& imagePlane, std::string nodeName)
+      : plane(imagePlane), name(std::move(nodeName)) {}
 
   void Init(const Request& request);
   void PreferredInputRegion(const Region&);  // throws: there is nothing below an image

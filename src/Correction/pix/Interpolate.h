@@ -102,8 +102,11 @@ class ComputedPlanes {
         const auto origin = [&](int plane) { return samples.data() + plane * size - (needed.y0 * width + needed.x0); };
         ((planes[i] = {origin(i), width, needed}), ...);
         const auto destination = [&] {
-          if constexpr (Window::kPlanes == 1) return std::make_shared<ImageDestinationExpr<T>>(origin(0), width, needed);
-          else return std::make_shared<ZipDestinationExpr<std::enable_if_t<i >= 0, ImageDestinationExpr<T>>...>>(std::make_shared<ImageDestinationExpr<T>>(origin(i), width, needed)...);
+          if constexpr (Window::kPlanes == 1)
+            return std::make_shared<ImageDestinationExpr<T>>(origin(0), width, needed);
+          else
+            return std::make_shared<ZipDestinationExpr<std::enable_if_t<i >= 0, ImageDestinationExpr<T>>...>>(
+                std::make_shared<ImageDestinationExpr<T>>(origin(i), width, needed)...);
         }();
         ProcessRegion(source, destination, needed);
       }(std::make_integer_sequence<int, Window::kPlanes>());
@@ -129,8 +132,10 @@ struct SamplerWindow {
   auto Load(std::int64_t, int) const {
     return [this](const B& x, const B& y) {
       const auto sample = [&](const auto&... plane) { return std::tuple(SamplePlane<Method>(plane, x, y)...); };
-      if constexpr (std::tuple_size_v<Planes> == 1) return SamplePlane<Method>(std::get<0>(planes), x, y);
-      else return std::apply(sample, planes);
+      if constexpr (std::tuple_size_v<Planes> == 1)
+        return SamplePlane<Method>(std::get<0>(planes), x, y);
+      else
+        return std::apply(sample, planes);
     };
   }
 };
@@ -150,20 +155,26 @@ class InterpolateSourceExpr : Dumpable {
   Region GetInputRegion(const Region& r) const {
     const auto [x0, y0, x1, y1] = map(float(r.x0), float(r.y0), float(r.x1 - 1), float(r.y1 - 1));
     const auto floor = [](float v) { return std::int64_t(std::floor(v)); };
-    return {floor(x0) - Method::kBefore, floor(y0) - Method::kBefore, floor(x1) + Method::kAfter + 1, floor(y1) + Method::kAfter + 1};
+    return {floor(x0) - Method::kBefore, floor(y0) - Method::kBefore, floor(x1) + Method::kAfter + 1,
+            floor(y1) + Method::kAfter + 1};
   }
   void PreferredInputRegion(const Region& region) { source->PreferredInputRegion(GetInputRegion(region)); }
   void Init(const Request& request) {
-    if constexpr (kIsImage) source->Init({Region{}, 0, 1, this});  // refuses an image without an edge
-    else computed.Need(GetInputRegion(request.region));
+    if constexpr (kIsImage)
+      source->Init({Region{}, 0, 1, this});  // refuses an image without an edge
+    else
+      computed.Need(GetInputRegion(request.region));
   }
   template <int Before, int After>
   auto Rows(const RowRequest&) {
-    if constexpr (kIsImage) return SamplerWindow<Method, decltype(GetPlanes(*source))>{GetPlanes(*source)};
-    else return SamplerWindow<Method, std::decay_t<decltype(computed.Get(source))>>{computed.Get(source)};
+    if constexpr (kIsImage)
+      return SamplerWindow<Method, decltype(GetPlanes(*source))>{GetPlanes(*source)};
+    else
+      return SamplerWindow<Method, std::decay_t<decltype(computed.Get(source))>>{computed.Get(source)};
   }
   void Dump(const std::string& consumer, std::ostream& out) {
-    DumpNode(consumer, out, "label=\"Interpolate\" style=filled fillcolor=\"#ccccff\"", [&](const std::string& id) { source->Dump(id, out); });
+    DumpNode(consumer, out, "label=\"Interpolate\" style=filled fillcolor=\"#ccccff\"",
+             [&](const std::string& id) { source->Dump(id, out); });
   }
 
  private:

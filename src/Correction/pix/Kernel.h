@@ -63,7 +63,9 @@ struct NoInput {
   void Init(const Request&) {}
   void PreferredInputRegion(const Region&) {}
   template <int Before, int After>
-  Window Rows(const RowRequest&) { return {}; }
+  Window Rows(const RowRequest&) {
+    return {};
+  }
   void Dump(const std::string&, std::ostream&) {}
 };
 
@@ -80,8 +82,11 @@ class KernelSourceExpr : public KernelNode {
 
  public:
   KernelSourceExpr(std::string nodeName, std::shared_ptr<Input> in, const Margin& reach, Function f)
-      : KernelNode(std::move(nodeName), reach, {sizeof(Stored), P, Nc, Nr}), input(std::move(in)), function(std::move(f)) {
-    if (reach.left > kMargin.left || reach.top > kMargin.top || reach.right > kMargin.right || reach.bottom > kMargin.bottom)
+      : KernelNode(std::move(nodeName), reach, {sizeof(Stored), P, Nc, Nr}),
+        input(std::move(in)),
+        function(std::move(f)) {
+    if (reach.left > kMargin.left || reach.top > kMargin.top || reach.right > kMargin.right ||
+        reach.bottom > kMargin.bottom)
       throw Exception("Runtime margin cannot be larger than compiletime margin.");
   }
 
@@ -112,7 +117,8 @@ class KernelSourceExpr : public KernelNode {
   template <class Target>
   void ProcessRow(std::int64_t x0, std::int64_t x1, std::int64_t y, const Target& target) const {
     const Window window = input->template Rows<kMargin.top, kMargin.bottom>({y, margin.top, margin.bottom, this});
-    ProcessPixels<B::kPixels>(x0, x1, [&](std::int64_t x) { return function(Pixels<B, Window>{window, x, y}); }, target);
+    ProcessPixels<B::kPixels>(
+        x0, x1, [&](std::int64_t x) { return function(Pixels<B, Window>{window, x, y}); }, target);
   }
 
   void Dump(const std::string& consumer, std::ostream& out) {
@@ -128,8 +134,10 @@ class KernelSourceExpr : public KernelNode {
     std::array<RowTarget<Stored, Nc, Nr>, P> targets;
     for (int plane = 0; plane < P; ++plane)
       for (int part = 0; part < Nr; ++part) targets[plane].rows[part] = cache.template Row<Stored>(y, plane, part);
-    if constexpr (P == 1) ProcessRow(region.x0, region.x1, y, targets[0]);
-    else ProcessRow(region.x0, region.x1, y, targets);
+    if constexpr (P == 1)
+      ProcessRow(region.x0, region.x1, y, targets[0]);
+    else
+      ProcessRow(region.x0, region.x1, y, targets);
   }
 
   std::shared_ptr<Input> input;
@@ -146,7 +154,8 @@ class KernelSourceExpr : public KernelNode {
 // `Group` of samples that form one pixel. With `Stored` the rows that are kept have another sample type than the
 // batch: they are rounded, and the next node sees the rounded codes. A margin given at run time may be smaller
 // than the one that the function is compiled for.
-template <class B, Detail::Margin kMargin = Detail::Margin{}, class Stored = void, int kWidth = B::kPixels, class Input, class Function>
+template <class B, Detail::Margin kMargin = Detail::Margin{}, class Stored = void, int kWidth = B::kPixels, class Input,
+          class Function>
 auto Kernel(std::string name, std::shared_ptr<Input> input, Function function, const Detail::Margin& margin = kMargin) {
   using Node = Detail::KernelSourceExpr<Input, B, kMargin, Stored, kWidth, Function>;
   return std::make_shared<Node>(std::move(name), std::move(input), margin, std::move(function));
@@ -155,7 +164,8 @@ auto Kernel(std::string name, std::shared_ptr<Input> input, Function function, c
 // A node without an input: its function knows its pixels' coordinates.
 template <class B, class Stored = void, int kWidth = B::kPixels, class Function>
 auto Generate(std::string name, Function function) {
-  return Kernel<B, Detail::Margin{}, Stored, kWidth>(std::move(name), std::make_shared<Detail::NoInput>(), std::move(function));
+  return Kernel<B, Detail::Margin{}, Stored, kWidth>(std::move(name), std::make_shared<Detail::NoInput>(),
+                                                     std::move(function));
 }
 
 }  // namespace Pix

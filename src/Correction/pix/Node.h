@@ -37,13 +37,27 @@ template <class T>
 struct TypeNameOf {
   static std::string Get() { return sizeof(T) == 2 ? "uint16" : "?"; }
 };
-template <> struct TypeNameOf<float> { static std::string Get() { return "float"; } };
-template <> struct TypeNameOf<std::int16_t> { static std::string Get() { return "int16"; } };
-template <> struct TypeNameOf<std::uint8_t> { static std::string Get() { return "uint8"; } };
-template <> struct TypeNameOf<std::int32_t> { static std::string Get() { return "int32"; } };
+template <>
+struct TypeNameOf<float> {
+  static std::string Get() { return "float"; }
+};
+template <>
+struct TypeNameOf<std::int16_t> {
+  static std::string Get() { return "int16"; }
+};
+template <>
+struct TypeNameOf<std::uint8_t> {
+  static std::string Get() { return "uint8"; }
+};
+template <>
+struct TypeNameOf<std::int32_t> {
+  static std::string Get() { return "int32"; }
+};
 template <class T, int R, int L>
 struct TypeNameOf<Batch<T, R, L>> {
-  static std::string Get() { return "Batch<" + TypeNameOf<T>::Get() + "," + std::to_string(R) + "," + std::to_string(L) + ">"; }
+  static std::string Get() {
+    return "Batch<" + TypeNameOf<T>::Get() + "," + std::to_string(R) + "," + std::to_string(L) + ">";
+  }
 };
 template <class T>
 std::string TypeName() {

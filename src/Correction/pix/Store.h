@@ -21,9 +21,13 @@ template <class V>
 concept IsTuple = requires { std::tuple_size<V>::value; };
 
 template <class V>
-struct BatchOf { using type = typename BatchOf<std::tuple_element_t<0, V>>::type; };
+struct BatchOf {
+  using type = typename BatchOf<std::tuple_element_t<0, V>>::type;
+};
 template <class T, int R, int L>
-struct BatchOf<Batch<T, R, L>> { using type = Batch<T, R, L>; };
+struct BatchOf<Batch<T, R, L>> {
+  using type = Batch<T, R, L>;
+};
 
 // Stores the first `count` pixels of a batch from column x on.
 template <class T, int Nc, int Nr, class Value>
@@ -55,7 +59,8 @@ void Store(const RowTarget<T, Nc, Nr>& target, std::int64_t x, const Value& valu
 template <IsTuple Targets, class Value>
 void Store(const Targets& targets, std::int64_t x, const Value& value, int count) {
   using std::get;
-  static_assert(std::tuple_size_v<Targets> == std::tuple_size_v<Value>, "a result has as many parts as its destination");
+  static_assert(std::tuple_size_v<Targets> == std::tuple_size_v<Value>,
+                "a result has as many parts as its destination");
   [&]<std::size_t... i>(std::index_sequence<i...>) {
     (Store(get<i>(targets), x, get<i>(value), count), ...);
   }(std::make_index_sequence<std::tuple_size_v<Targets>>());
@@ -68,8 +73,10 @@ void ProcessPixels(std::int64_t x0, std::int64_t x1, const Evaluate& at, const T
   const std::int64_t tail = std::max(x0, x1 - W);
   const auto last = at(tail);
   for (std::int64_t x = x0; x < tail; x += W) Store(target, x, at(x), W);
-  if (x1 - tail == W) Store(target, tail, last, W);
-  else Store(target, tail, last, int(x1 - tail));
+  if (x1 - tail == W)
+    Store(target, tail, last, W);
+  else
+    Store(target, tail, last, int(x1 - tail));
 }
 
 }  // namespace Pix::Detail

@@ -82,8 +82,10 @@ struct Pixels {
   // The input at the kernel's own pixels, or dx columns and dy rows beside them: a batch, a tuple of them for
   // several planes, or a group for interleaved components.
   auto operator()(int dx = 0, int dy = 0) const {
-    if constexpr (plane < 0) return window.template Load<B>(column + dx, dy);
-    else return window.template LoadPlane<B, plane>(column + dx, dy);
+    if constexpr (plane < 0)
+      return window.template Load<B>(column + dx, dy);
+    else
+      return window.template LoadPlane<B, plane>(column + dx, dy);
   }
 
   // The pixels' coordinates.

@@ -43,10 +43,11 @@ std::array<float, size> ComputeBlur1DWeights(float radius) {
 template <Axis axis, int size, class Source>
 auto Blur1D(std::shared_ptr<Source> source, const std::array<float, size>& weights) {
   return Kernel<F16, Reach<axis>(size - 1)>("Blur1D", std::move(source), PerPlane([weights](const auto& at) {
-    F16 sum = at() * weights[0];
-    for (int k = 1; k < size; ++k) sum += (Along<axis>(at, -k) + Along<axis>(at, k)) * weights[k];
-    return sum;
-  }));
+                                              F16 sum = at() * weights[0];
+                                              for (int k = 1; k < size; ++k)
+                                                sum += (Along<axis>(at, -k) + Along<axis>(at, k)) * weights[k];
+                                              return sum;
+                                            }));
 }
 
 template <int size, class Source>

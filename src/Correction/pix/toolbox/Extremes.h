@@ -13,12 +13,16 @@ namespace Pix::Toolbox {
 struct Largest {
   static constexpr const char* kNames[] = {"MaxV", "MaxH"};
   template <class B>
-  B operator()(const B& a, const B& b) const { return Max(a, b); }
+  B operator()(const B& a, const B& b) const {
+    return Max(a, b);
+  }
 };
 struct Smallest {
   static constexpr const char* kNames[] = {"MinV", "MinH"};
   template <class B>
-  B operator()(const B& a, const B& b) const { return Min(a, b); }
+  B operator()(const B& a, const B& b) const {
+    return Min(a, b);
+  }
 };
 
 // The extreme of the 2n + 1 samples along an axis; 16-bit samples are compared as such.
@@ -38,9 +42,13 @@ auto Extreme2D(std::shared_ptr<Source> source) {
   return Extreme1D<Extreme, Axis::kHorizontal, n>(Extreme1D<Extreme, Axis::kVertical, n>(std::move(source)));
 }
 template <int n, class Source>
-auto Max2D(std::shared_ptr<Source> source) { return Extreme2D<Largest, n>(std::move(source)); }
+auto Max2D(std::shared_ptr<Source> source) {
+  return Extreme2D<Largest, n>(std::move(source));
+}
 template <int n, class Source>
-auto Min2D(std::shared_ptr<Source> source) { return Extreme2D<Smallest, n>(std::move(source)); }
+auto Min2D(std::shared_ptr<Source> source) {
+  return Extreme2D<Smallest, n>(std::move(source));
+}
 
 // Half the size: the largest sample of each 2 x 2 block.
 template <class Source>

@@ -88,12 +88,14 @@ auto Up2(std::shared_ptr<Source> source) {
   auto rows = PyramidKernel<MarginV<1>>("Up2V", std::move(source), [](const auto& at) {
     const F16 above = at(0, -1), middle = at(), below = at(0, 1);
     const F16 middle5 = middle * 5.f, middle7 = middle * 7.f;
-    return Detail::Group<F16, 1, 4>{{{above * 3.f + middle5}, {middle7 + above}, {middle7 + below}, {below * 3.f + middle5}}};
+    return Detail::Group<F16, 1, 4>{
+        {{above * 3.f + middle5}, {middle7 + above}, {middle7 + below}, {below * 3.f + middle5}}};
   });
   auto pixels = PyramidKernel<MarginH<1>>("Up2H", Ungroup(std::move(rows)), [](const auto& at) {
     const F16 left = at(-1), middle = at(), right = at(1);
     const F16 middle5 = middle * 0.078125f, middle7 = middle * 0.109375f;
-    return Detail::Group<F16, 4, 1>{{{left * 0.046875f + middle5, left * 0.015625f + middle7, right * 0.015625f + middle7, right * 0.046875f + middle5}}};
+    return Detail::Group<F16, 4, 1>{{{left * 0.046875f + middle5, left * 0.015625f + middle7,
+                                      right * 0.015625f + middle7, right * 0.046875f + middle5}}};
   });
   return Ungroup(std::move(pixels));
 }
