@@ -2,7 +2,20 @@
 
 #include <fmt/format.h>
 
+#include <numeric>
+
 namespace Pix::Detail {
+
+namespace {
+
+// Rows whose addresses are a multiple of a page apart share the few places that the processor's first cache has
+// for one address in a page. A tall window over such an image is read four times as slowly as over copied rows.
+bool SharePlaces(std::int64_t rowCount, std::int64_t bytesBetweenRows) {
+  constexpr std::int64_t kPage = 4096, kPlaces = 6;
+  return rowCount * std::gcd(bytesBetweenRows, kPage) > kPlaces * kPage;
+}
+
+}  // namespace
 
 template <class T>
 void ImageSourceExpr<T>::Init(const Request& request) {
@@ -17,7 +30,8 @@ void ImageSourceExpr<T>::Init(const Request& request) {
   const Region &wanted = reader.region, &image = plane.region;
   const bool leavesColumns = wanted.x0 < image.x0 || wanted.x1 > image.x1;
   const bool leavesRows = wanted.y0 < image.y0 || wanted.y1 > image.y1;
-  reader.isPadded = leavesColumns || (leavesRows && plane.padding == Padding::kZero);
+  reader.isCopied = leavesColumns || (leavesRows && plane.padding == Padding::kZero) ||
+                    SharePlaces(request.end - request.first, plane.stride * std::int64_t(sizeof(T)));
   reader.rows.Register(request.consumer, request.first, request.end, wanted.x0, wanted.x1);
 }
 
@@ -35,7 +49,7 @@ typename ImageSourceExpr<T>::Reader& ImageSourceExpr<T>::FindReader(const void* 
 
 template <class T>
 const T* ImageSourceExpr<T>::Row(Reader& reader, std::int64_t y) const {
-  if (!reader.isPadded) return plane.data + std::clamp(y, plane.region.y0, plane.region.y1 - 1) * plane.stride;
+  if (!reader.isCopied) return plane.data + std::clamp(y, plane.region.y0, plane.region.y1 - 1) * plane.stride;
   reader.rows.Need(y, [&] { Pad(reader.region, y, reader.rows.template Row<T>(y)); });
   return reader.rows.template Row<T>(y);
 }

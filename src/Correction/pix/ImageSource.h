@@ -21,9 +21,8 @@ struct ImagePlane {
   Padding padding = Padding::kRepeatEdge;
 };
 
-// Reads an image in place. Only a consumer that reaches over its left or right end gets copies of the rows,
-// with their ends padded, and each consumer gets its own: two that are far apart would otherwise need a ring
-// that spans the gap.
+// Reads an image in place. A consumer that reaches over its left or right end gets copies of the rows, with their
+// ends padded, and each consumer gets its own: two that are far apart would otherwise need a ring that spans the gap.
 template <class T>
 class ImageSourceExpr : Dumpable {
  public:
@@ -50,7 +49,7 @@ class ImageSourceExpr : Dumpable {
     explicit Reader(const void* id) : consumer(id) {}
     const void* consumer;
     Region region;
-    bool isPadded = false;
+    bool isCopied = false;
     RowCache rows{{sizeof(T)}};
   };
   Reader& FindReader(const void* consumer);

@@ -79,6 +79,9 @@ class KernelSourceExpr : public KernelNode {
   using Shape = Detail::Shape<Result>;
   using Stored = std::conditional_t<std::is_void_v<StoredOrVoid>, typename Shape::Sample, StoredOrVoid>;
   static constexpr int P = Shape::kPlanes, Nc = Shape::kColumns, Nr = Shape::kRows;
+  // A copy that no stored pixel can change keeps its constants in registers.
+  static constexpr bool kIsSmall = std::is_trivially_copyable_v<Function> && sizeof(Function) <= 256;
+  using LocalFunction = std::conditional_t<kIsSmall, Function, const Function&>;
 
  public:
   KernelSourceExpr(std::string nodeName, std::shared_ptr<Input> in, const Margin& reach, Function f)
@@ -117,8 +120,8 @@ class KernelSourceExpr : public KernelNode {
   template <class Target>
   void ProcessRow(std::int64_t x0, std::int64_t x1, std::int64_t y, const Target& target) const {
     const Window window = input->template Rows<kMargin.top, kMargin.bottom>({y, margin.top, margin.bottom, this});
-    ProcessPixels<B::kPixels>(
-        x0, x1, [&](std::int64_t x) { return function(Pixels<B, Window>{window, x, y}); }, target);
+    const LocalFunction f = function;
+    ProcessPixels<B::kPixels>(x0, x1, [&](std::int64_t x) { return f(Pixels<B, Window>{window, x, y}); }, target);
   }
 
   void Dump(const std::string& consumer, std::ostream& out) {

@@ -8,10 +8,10 @@
 namespace Pix::Detail {
 
 namespace {
-constexpr std::int64_t kAlignment = 64;
+constexpr std::int64_t kCacheLine = 64;
 }
 
-void RowCache::Free::operator()(std::byte* p) const { ::operator delete[](p, std::align_val_t(kAlignment)); }
+void RowCache::Free::operator()(std::byte* p) const { ::operator delete[](p, std::align_val_t(kCacheLine)); }
 
 void RowCache::Register(const void* consumer, std::int64_t first, std::int64_t end, std::int64_t x0, std::int64_t x1) {
   const auto [entry, isNew] = consumers.try_emplace(consumer, Window{first, end});
@@ -31,9 +31,10 @@ void RowCache::Allocate() {
     end = std::max(end, window.end);
   }
   const std::int64_t width = (endColumn - firstColumn) * layout.columns * std::int64_t(layout.sampleSize);
-  pitch = CeilDivide(width, kAlignment) * kAlignment;
+  // An odd number of cache lines: rows that are read together must not all fall into the same few places.
+  pitch = (CeilDivide(width, kCacheLine) | 1) * kCacheLine;
   const std::size_t size = std::size_t(pitch * layout.planes * layout.rows * (end - first));
-  samples.reset(new (std::align_val_t(kAlignment)) std::byte[size]);
+  samples.reset(new (std::align_val_t(kCacheLine)) std::byte[size]);
   tags.assign(std::size_t(end - first), kNoRow);
   ready = true;
 }

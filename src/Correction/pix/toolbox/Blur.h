@@ -42,12 +42,12 @@ std::array<float, size> ComputeBlur1DWeights(float radius) {
 
 template <Axis axis, int size, class Source>
 auto Blur1D(std::shared_ptr<Source> source, const std::array<float, size>& weights) {
-  return Kernel<F16, Reach<axis>(size - 1)>("Blur1D", std::move(source), PerPlane([weights](const auto& at) {
-                                              F16 sum = at() * weights[0];
-                                              for (int k = 1; k < size; ++k)
-                                                sum += (Along<axis>(at, -k) + Along<axis>(at, k)) * weights[k];
-                                              return sum;
-                                            }));
+  const auto blur = [weights](const auto& at) {
+    F32 sum = at() * weights[0];
+    for (int k = 1; k < size; ++k) sum += (Along<axis>(at, -k) + Along<axis>(at, k)) * weights[k];
+    return sum;
+  };
+  return Kernel<F32, Reach<axis>(size - 1), void, 16>("Blur1D", std::move(source), PerPlane(blur));
 }
 
 template <int size, class Source>
