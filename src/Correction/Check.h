@@ -1,9 +1,8 @@
 #pragma once
 
-#include <fmt/format.h>
-#include <fmt/ostream.h>
-
 #include <string>
+
+#include "OrvFramework/Format.h"
 
 // Checks that report the tested expression as it stands in the source:
 //
@@ -19,13 +18,10 @@ namespace Pix::Detail {
                                        const std::string& detail);
 }  // namespace Pix::Detail
 
-#define PRECONDITION(...) \
-  if (!(__VA_ARGS__)) ::Pix::Detail::FailPrecondition(#__VA_ARGS__)
+#define PRECONDITION(...) ((__VA_ARGS__) ? void() : ::Pix::Detail::FailPrecondition(#__VA_ARGS__))
+#define CONDITION(...) ((__VA_ARGS__) ? void() : ::Pix::Detail::FailCondition(#__VA_ARGS__))
 
-#define CONDITION(...) \
-  if (!(__VA_ARGS__)) ::Pix::Detail::FailCondition(#__VA_ARGS__)
-
-// Names a place as well: hosts know these texts, so function and line are fixed, not those of the source.
-// The other arguments are a format and its values.
+// Names a place as well: hosts know these texts, so function and line are fixed, not those of the source. The
+// arguments after the condition are a format and its values.
 #define LOCATED_CONDITION(function, line, condition, ...) \
-  if (!(condition)) ::Pix::Detail::FailLocatedCondition(function, line, #condition, fmt::format(__VA_ARGS__))
+  ((condition) ? void() : ::Pix::Detail::FailLocatedCondition(function, line, #condition, fmt::format(__VA_ARGS__)))
