@@ -15,31 +15,31 @@ template <class T>
 class ImageDestinationExpr {
  public:
   // `data` is column 0 of row 0 of the frame, `stride` the samples between rows, `region` what may be written.
-  ImageDestinationExpr(T* samples, std::int64_t samplesBetweenRows, const Region& writable)
-      : data(samples), stride(samplesBetweenRows), region(writable) {}
-  const Region& GetRegion() const { return region; }
-  RowTarget<T> Row(std::int64_t y) const { return {{data + y * stride}}; }
+  ImageDestinationExpr(T* data, std::int64_t stride, const Region& region)
+      : data_(data), stride_(stride), region_(region) {}
+  const Region& GetRegion() const { return region_; }
+  RowTarget<T> Row(std::int64_t y) const { return {{data_ + y * stride_}}; }
 
  private:
-  T* data;
-  std::int64_t stride;
-  Region region;
+  T* data_;
+  std::int64_t stride_;
+  Region region_;
 };
 
 // Interleaves the components of a pixel; Nr rows can be written together.
 template <class Destination, int Nc, int Nr>
 class GroupDestinationExpr {
  public:
-  explicit GroupDestinationExpr(std::shared_ptr<Destination> d) : destination(std::move(d)) {}
-  Region GetRegion() const { return ScaleDownRegion(destination->GetRegion(), Nc, Nr); }
+  explicit GroupDestinationExpr(std::shared_ptr<Destination> destination) : destination_(std::move(destination)) {}
+  Region GetRegion() const { return ScaleDownRegion(destination_->GetRegion(), Nc, Nr); }
   auto Row(std::int64_t y) const {
-    RowTarget<typename decltype(destination->Row(y))::Sample, Nc, Nr> target;
-    for (int part = 0; part < Nr; ++part) target.rows[part] = destination->Row(y * Nr + part).rows[0];
+    RowTarget<typename decltype(destination_->Row(y))::Sample, Nc, Nr> target;
+    for (int part = 0; part < Nr; ++part) target.rows[part] = destination_->Row(y * Nr + part).rows[0];
     return target;
   }
 
  private:
-  std::shared_ptr<Destination> destination;
+  std::shared_ptr<Destination> destination_;
 };
 
 // Calls a function with every pixel once, row by row, left to right, as plain numbers of type T:
@@ -48,16 +48,16 @@ class GroupDestinationExpr {
 template <class T, class Function>
 class KernelDestinationExpr {
  public:
-  KernelDestinationExpr(Function f, const Region& r) : function(std::move(f)), region(r) {}
-  const Region& GetRegion() const { return region; }
+  KernelDestinationExpr(Function function, const Region& region) : function_(std::move(function)), region_(region) {}
+  const Region& GetRegion() const { return region_; }
   template <class Window>
   void Take(const Window& window, std::int64_t x0, std::int64_t x1, std::int64_t y) const {
-    for (std::int64_t x = x0; x < x1; ++x) function(Pixels<T, Window>{window, x, y});
+    for (std::int64_t x = x0; x < x1; ++x) function_(Pixels<T, Window>{window, x, y});
   }
 
  private:
-  Function function;
-  Region region;
+  Function function_;
+  Region region_;
 };
 
 // Float batches hold every sample but those of 32 bits exactly.
@@ -85,28 +85,28 @@ void TakeRow(const Destination& destination, const Window& window, std::int64_t 
 template <class... Parts>
 class ZipDestinationExpr {
  public:
-  explicit ZipDestinationExpr(std::shared_ptr<Parts>... destinations) : parts(std::move(destinations)...) {
+  explicit ZipDestinationExpr(std::shared_ptr<Parts>... destinations) : parts_(std::move(destinations)...) {
     std::apply(
         [&](const auto&... part) {
           if (!((part->GetRegion() == GetRegion()) && ...)) throw Exception("Output regions differ.");
         },
-        parts);
+        parts_);
   }
-  Region GetRegion() const { return std::get<0>(parts)->GetRegion(); }
+  Region GetRegion() const { return std::get<0>(parts_)->GetRegion(); }
   auto Row(std::int64_t y) const
     requires requires(const Parts&... part) { (part.Row(y), ...); }
   {
-    return std::apply([&](const auto&... part) { return std::tuple(part->Row(y)...); }, parts);
+    return std::apply([&](const auto&... part) { return std::tuple(part->Row(y)...); }, parts_);
   }
   template <class Window>
   void Take(const Window& window, std::int64_t x0, std::int64_t x1, std::int64_t y) const {
     [&]<std::size_t... i>(std::index_sequence<i...>) {
-      (TakeRow(*std::get<i>(parts), window.template Plane<i>(), x0, x1, y), ...);
+      (TakeRow(*std::get<i>(parts_), window.template Plane<i>(), x0, x1, y), ...);
     }(std::make_index_sequence<sizeof...(Parts)>());
   }
 
  private:
-  std::tuple<std::shared_ptr<Parts>...> parts;
+  std::tuple<std::shared_ptr<Parts>...> parts_;
 };
 
 template <class Node>

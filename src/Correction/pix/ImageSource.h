@@ -26,8 +26,7 @@ struct ImagePlane {
 template <class T>
 class ImageSourceExpr : Dumpable {
  public:
-  ImageSourceExpr(const ImagePlane<T>& imagePlane, std::string nodeName)
-      : plane(imagePlane), name(std::move(nodeName)) {}
+  ImageSourceExpr(const ImagePlane<T>& plane, std::string name) : plane_(plane), name_(std::move(name)) {}
 
   void Init(const Request& request);
   void PreferredInputRegion(const Region&);  // throws: there is nothing below an image
@@ -42,7 +41,7 @@ class ImageSourceExpr : Dumpable {
 
   void Dump(const std::string& consumer, std::ostream& out);
 
-  const ImagePlane<T>& GetPlane() const { return plane; }
+  const ImagePlane<T>& GetPlane() const { return plane_; }
 
  private:
   struct Reader {
@@ -56,9 +55,9 @@ class ImageSourceExpr : Dumpable {
   const T* Row(Reader& reader, std::int64_t y) const;
   void Pad(const Region& region, std::int64_t y, T* row) const;
 
-  ImagePlane<T> plane;
-  std::string name;
-  std::vector<Reader> readers;
+  ImagePlane<T> plane_;
+  std::string name_;
+  std::vector<Reader> readers_;
 };
 
 extern template class ImageSourceExpr<std::uint8_t>;

@@ -91,35 +91,37 @@ class ComputedPlanes {
 
  public:
   void Need(const Region& region) {
-    needed = Union(needed, region);
-    isComputed = false;
+    needed_ = Union(needed_, region);
+    isComputed_ = false;
   }
   const std::array<ImagePlane<T>, Window::kPlanes>& Get(const std::shared_ptr<Source>& source) {
-    if (!isComputed) {
-      const std::int64_t width = needed.GetWidth(), size = width * needed.GetHeight();
-      samples.resize(std::size_t(size) * Window::kPlanes);
+    if (!isComputed_) {
+      const std::int64_t width = needed_.GetWidth(), size = width * needed_.GetHeight();
+      samples_.resize(std::size_t(size) * Window::kPlanes);
       [&]<int... i>(std::integer_sequence<int, i...>) {
-        const auto origin = [&](int plane) { return samples.data() + plane * size - (needed.y0 * width + needed.x0); };
-        ((planes[i] = {origin(i), width, needed}), ...);
+        const auto origin = [&](int plane) {
+          return samples_.data() + plane * size - (needed_.y0 * width + needed_.x0);
+        };
+        ((planes_[i] = {origin(i), width, needed_}), ...);
         const auto destination = [&] {
           if constexpr (Window::kPlanes == 1)
-            return std::make_shared<ImageDestinationExpr<T>>(origin(0), width, needed);
+            return std::make_shared<ImageDestinationExpr<T>>(origin(0), width, needed_);
           else
             return std::make_shared<ZipDestinationExpr<std::enable_if_t<i >= 0, ImageDestinationExpr<T>>...>>(
-                std::make_shared<ImageDestinationExpr<T>>(origin(i), width, needed)...);
+                std::make_shared<ImageDestinationExpr<T>>(origin(i), width, needed_)...);
         }();
-        ProcessRegion(source, destination, needed);
+        ProcessRegion(source, destination, needed_);
       }(std::make_integer_sequence<int, Window::kPlanes>());
-      isComputed = true;
+      isComputed_ = true;
     }
-    return planes;
+    return planes_;
   }
 
  private:
-  Region needed;
-  bool isComputed = false;
-  std::vector<T> samples;
-  std::array<ImagePlane<T>, Window::kPlanes> planes{};
+  Region needed_;
+  bool isComputed_ = false;
+  std::vector<T> samples_;
+  std::array<ImagePlane<T>, Window::kPlanes> planes_{};
 };
 
 template <class Method, class Planes>
@@ -150,38 +152,39 @@ class InterpolateSourceExpr : Dumpable {
   static constexpr bool kIsImage = requires(const Source& s) { GetPlanes(s); };
 
  public:
-  InterpolateSourceExpr(std::shared_ptr<Source> s, PositionMap m) : source(std::move(s)), map(std::move(m)) {}
+  InterpolateSourceExpr(std::shared_ptr<Source> source, PositionMap map)
+      : source_(std::move(source)), map_(std::move(map)) {}
 
   Region GetInputRegion(const Region& r) const {
-    const auto [x0, y0, x1, y1] = map(float(r.x0), float(r.y0), float(r.x1 - 1), float(r.y1 - 1));
+    const auto [x0, y0, x1, y1] = map_(float(r.x0), float(r.y0), float(r.x1 - 1), float(r.y1 - 1));
     const auto floor = [](float v) { return std::int64_t(std::floor(v)); };
     return {floor(x0) - Method::kBefore, floor(y0) - Method::kBefore, floor(x1) + Method::kAfter + 1,
             floor(y1) + Method::kAfter + 1};
   }
-  void PreferredInputRegion(const Region& region) { source->PreferredInputRegion(GetInputRegion(region)); }
+  void PreferredInputRegion(const Region& region) { source_->PreferredInputRegion(GetInputRegion(region)); }
   void Init(const Request& request) {
     if constexpr (kIsImage)
-      source->Init({Region{}, 0, 1, this});  // refuses an image without an edge
+      source_->Init({Region{}, 0, 1, this});  // refuses an image without an edge
     else
-      computed.Need(GetInputRegion(request.region));
+      computed_.Need(GetInputRegion(request.region));
   }
   template <int Before, int After>
   auto Rows(const RowRequest&) {
     if constexpr (kIsImage)
-      return SamplerWindow<Method, decltype(GetPlanes(*source))>{GetPlanes(*source)};
+      return SamplerWindow<Method, decltype(GetPlanes(*source_))>{GetPlanes(*source_)};
     else
-      return SamplerWindow<Method, std::decay_t<decltype(computed.Get(source))>>{computed.Get(source)};
+      return SamplerWindow<Method, std::decay_t<decltype(computed_.Get(source_))>>{computed_.Get(source_)};
   }
   void Dump(const std::string& consumer, std::ostream& out) {
     DumpNode(consumer, out, "label=\"Interpolate\" style=filled fillcolor=\"#ccccff\"",
-             [&](const std::string& id) { source->Dump(id, out); });
+             [&](const std::string& id) { source_->Dump(id, out); });
   }
 
  private:
   struct Nothing {};
-  std::shared_ptr<Source> source;
-  PositionMap map;
-  [[no_unique_address]] std::conditional_t<kIsImage, Nothing, ComputedPlanes<Source>> computed;
+  std::shared_ptr<Source> source_;
+  PositionMap map_;
+  [[no_unique_address]] std::conditional_t<kIsImage, Nothing, ComputedPlanes<Source>> computed_;
 };
 
 }  // namespace Detail

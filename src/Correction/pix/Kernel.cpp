@@ -3,19 +3,19 @@
 namespace Pix::Detail {
 
 std::optional<Request> KernelNode::Accept(const Request& request, int width) {
-  region = Widen(Union(region, request.region), width);
-  highestEnd = std::max(highestEnd, request.end);
-  cache.Register(request.consumer, request.first, request.end, region.x0, region.x1);
-  const Request need = Need(region, highestEnd);
-  if (need.region == passedOn.region && need.end == passedOn.end) return {};
+  region_ = Widen(Union(region_, request.region), width);
+  highestEnd_ = std::max(highestEnd_, request.end);
+  cache_.Register(request.consumer, request.first, request.end, region_.x0, region_.x1);
+  const Request need = Need(region_, highestEnd_);
+  if (need.region == passedOn_.region && need.end == passedOn_.end) return {};
   return need;
 }
 
 std::optional<Region> KernelNode::AcceptPreferred(const Region& request, int width) {
-  const Region grown = Widen(Union(preferred, request), width);
-  if (grown == preferred) return {};
-  preferred = grown;
-  return Inflate(grown, margin);
+  const Region grown = Widen(Union(preferred_, request), width);
+  if (grown == preferred_) return {};
+  preferred_ = grown;
+  return Inflate(grown, margin_);
 }
 
 }  // namespace Pix::Detail

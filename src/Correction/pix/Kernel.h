@@ -29,30 +29,30 @@ struct Shape<Group<B, Nc, Nr>> {
 // All of a kernel node that does not depend on its function.
 class KernelNode : protected Dumpable {
  protected:
-  KernelNode(std::string nodeName, const Margin& reach, const RowCache::Layout& layout)
-      : name(std::move(nodeName)), margin(reach), cache(layout) {}
+  KernelNode(std::string name, const Margin& margin, const RowCache::Layout& layout)
+      : name_(std::move(name)), margin_(margin), cache_(layout) {}
 
   // Takes in what a consumer asks for. The result is what the input must now be asked for, if that is more than
   // before: a node that is reached over many paths would otherwise pass on each of them.
   std::optional<Request> Accept(const Request& request, int width);
-  void RememberPassedOn(const Request& request) { passedOn = request; }
+  void RememberPassedOn(const Request& request) { passedOn_ = request; }
 
   std::optional<Region> AcceptPreferred(const Region& request, int width);
 
   // What the kernel reads for the rows up to y + end - 1 of a region.
   Request Need(const Region& wanted, std::int64_t end) const {
-    return {Inflate(wanted, margin), end - 1 - margin.top, end + margin.bottom, this};
+    return {Inflate(wanted, margin_), end - 1 - margin_.top, end + margin_.bottom, this};
   }
 
-  std::string name;
-  Margin margin;
-  Region region;  // what all consumers together read
-  RowCache cache;
+  std::string name_;
+  Margin margin_;
+  Region region_;  // what all consumers together read
+  RowCache cache_;
 
  private:
-  std::int64_t highestEnd = INT64_MIN;
-  Request passedOn;
-  Region preferred;
+  std::int64_t highestEnd_ = INT64_MIN;
+  Request passedOn_;
+  Region preferred_;
 };
 
 // Stands for the input of a kernel that makes its pixels from their coordinates alone.
@@ -84,23 +84,23 @@ class KernelSourceExpr : public KernelNode {
   using LocalFunction = std::conditional_t<kIsSmall, Function, const Function&>;
 
  public:
-  KernelSourceExpr(std::string nodeName, std::shared_ptr<Input> in, const Margin& reach, Function f)
-      : KernelNode(std::move(nodeName), reach, {sizeof(Stored), P, Nc, Nr}),
-        input(std::move(in)),
-        function(std::move(f)) {
-    if (reach.left > kMargin.left || reach.top > kMargin.top || reach.right > kMargin.right ||
-        reach.bottom > kMargin.bottom)
+  KernelSourceExpr(std::string name, std::shared_ptr<Input> input, const Margin& margin, Function function)
+      : KernelNode(std::move(name), margin, {sizeof(Stored), P, Nc, Nr}),
+        input_(std::move(input)),
+        function_(std::move(function)) {
+    if (margin.left > kMargin.left || margin.top > kMargin.top || margin.right > kMargin.right ||
+        margin.bottom > kMargin.bottom)
       throw Exception("Runtime margin cannot be larger than compiletime margin.");
   }
 
   void Init(const Request& request) {
     if (const auto need = Accept(request, std::max(kWidth, B::kPixels))) {
-      input->Init(*need);
+      input_->Init(*need);
       RememberPassedOn(*need);
     }
   }
   void PreferredInputRegion(const Region& wanted) {
-    if (const auto need = AcceptPreferred(wanted, kWidth)) input->PreferredInputRegion(*need);
+    if (const auto need = AcceptPreferred(wanted, kWidth)) input_->PreferredInputRegion(*need);
   }
 
   template <int Before, int After>
@@ -108,27 +108,27 @@ class KernelSourceExpr : public KernelNode {
     RowWindow<Stored, P, Nc, Nr, Before, After> window;
     for (std::int64_t k = -request.before; k <= request.after; ++k) {
       const std::int64_t y = request.y + k;
-      cache.Need(y, [&] { ComputeRow(y); });
+      cache_.Need(y, [&] { ComputeRow(y); });
       for (int plane = 0; plane < P; ++plane)
-        for (int part = 0; part < Nr; ++part) window.Row(plane, k, part) = cache.template Row<Stored>(y, plane, part);
+        for (int part = 0; part < Nr; ++part) window.Row(plane, k, part) = cache_.template Row<Stored>(y, plane, part);
     }
     return window;
   }
 
   // As the last node of a graph: its results go straight to the destination.
-  void InitInput(const Region& wanted) { input->Init(Need(Widen(wanted, B::kPixels), 1)); }
+  void InitInput(const Region& wanted) { input_->Init(Need(Widen(wanted, B::kPixels), 1)); }
   template <class Target>
   void ProcessRow(std::int64_t x0, std::int64_t x1, std::int64_t y, const Target& target) const {
-    const Window window = input->template Rows<kMargin.top, kMargin.bottom>({y, margin.top, margin.bottom, this});
-    const LocalFunction f = function;
+    const Window window = input_->template Rows<kMargin.top, kMargin.bottom>({y, margin_.top, margin_.bottom, this});
+    const LocalFunction f = function_;
     ProcessPixels<B::kPixels>(x0, x1, [&](std::int64_t x) { return f(Pixels<B, Window>{window, x, y}); }, target);
   }
 
   void Dump(const std::string& consumer, std::ostream& out) {
     const std::string kind = std::is_same_v<Input, NoInput> ? "Generate<" : "Loop<";
-    const std::string label = name + "\\n" + kind + TypeName<Stored>() + "> (" + TypeName<B>() + ")";
+    const std::string label = name_ + "\\n" + kind + TypeName<Stored>() + "> (" + TypeName<B>() + ")";
     DumpNode(consumer, out, "label=\"" + label + "\" style=filled fillcolor=\"#ffccff\"",
-             [&](const std::string& id) { input->Dump(id, out); });
+             [&](const std::string& id) { input_->Dump(id, out); });
   }
 
  private:
@@ -136,15 +136,15 @@ class KernelSourceExpr : public KernelNode {
   [[gnu::noinline]] void ComputeRow(std::int64_t y) const {
     std::array<RowTarget<Stored, Nc, Nr>, P> targets;
     for (int plane = 0; plane < P; ++plane)
-      for (int part = 0; part < Nr; ++part) targets[plane].rows[part] = cache.template Row<Stored>(y, plane, part);
+      for (int part = 0; part < Nr; ++part) targets[plane].rows[part] = cache_.template Row<Stored>(y, plane, part);
     if constexpr (P == 1)
-      ProcessRow(region.x0, region.x1, y, targets[0]);
+      ProcessRow(region_.x0, region_.x1, y, targets[0]);
     else
-      ProcessRow(region.x0, region.x1, y, targets);
+      ProcessRow(region_.x0, region_.x1, y, targets);
   }
 
-  std::shared_ptr<Input> input;
-  Function function;
+  std::shared_ptr<Input> input_;
+  Function function_;
 };
 
 }  // namespace Detail

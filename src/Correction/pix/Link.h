@@ -31,23 +31,23 @@ class LinkSourceExpr {
 template <class Expr, class T, int P, int Nc, int Nr>
 class LinkHelper final : public LinkSourceExpr<T, P, Nc, Nr>, Dumpable {
  public:
-  explicit LinkHelper(std::shared_ptr<Expr> e) : expression(std::move(e)) {}
-  void PreferredInputRegion(const Region& region) override { expression->PreferredInputRegion(region); }
-  void Init(const Request& request) override { expression->Init(request); }
+  explicit LinkHelper(std::shared_ptr<Expr> expression) : expression_(std::move(expression)) {}
+  void PreferredInputRegion(const Region& region) override { expression_->PreferredInputRegion(region); }
+  void Init(const Request& request) override { expression_->Init(request); }
   void Dump(const std::string& consumer, std::ostream& out) override {
     DumpNode(consumer, out, "label=\"Link<" + TypeName<T>() + ">\" style=filled fillcolor=\"#eeeeee\"",
-             [&](const std::string& id) { expression->Dump(id, out); });
+             [&](const std::string& id) { expression_->Dump(id, out); });
   }
 
  private:
   void GetRowAddresses(const T** rows, int planePitch, const RowRequest& request) override {
     for (std::int64_t k = -request.before; k <= request.after; ++k) {
-      const auto row = expression->template Rows<0, 0>({request.y + k, 0, 0, request.consumer});
+      const auto row = expression_->template Rows<0, 0>({request.y + k, 0, 0, request.consumer});
       for (int plane = 0; plane < P; ++plane)
         for (int part = 0; part < Nr; ++part) rows[plane * planePitch + k * Nr + part] = row.Row(plane, 0, part);
     }
   }
-  std::shared_ptr<Expr> expression;
+  std::shared_ptr<Expr> expression_;
 };
 
 }  // namespace Detail

@@ -12,10 +12,10 @@ void Dumpable::DumpNode(const std::string& consumer, std::ostream& out, const st
                         const std::function<void(const std::string&)>& dumpInputs) {
   const std::string id = fmt::format("n{}", static_cast<const void*>(this));
   out << fmt::format("{} -> {};\n", id, consumer);
-  if (dumped) return;
+  if (dumped_) return;
   out << fmt::format("{} [{}];\n", id, attributes);
   if (dumpInputs) dumpInputs(id);
-  dumped = true;
+  dumped_ = true;
 }
 
 void FailPrecondition(const char* condition) {

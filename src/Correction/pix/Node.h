@@ -73,7 +73,7 @@ class Dumpable {
                 const std::function<void(const std::string& id)>& dumpInputs);
 
  private:
-  bool dumped = false;
+  bool dumped_ = false;
 };
 
 }  // namespace Pix::Detail

@@ -17,7 +17,7 @@ class RowCache {
     std::size_t sampleSize;
     int planes = 1, columns = 1, rows = 1;
   };
-  explicit RowCache(const Layout& sampleLayout) : layout(sampleLayout) {}
+  explicit RowCache(const Layout& layout) : layout_(layout) {}
 
   // A consumer reads rows y + first ... y + end - 1, and columns x0 ... x1 - 1, while the graph produces row y.
   // One that registers again reads at its highest end only: it computes each of its rows once, as early as
@@ -27,8 +27,8 @@ class RowCache {
   // Makes sure that row y is there: `fill` is called when another one has its place.
   template <class Fill>
   void Need(std::int64_t y, const Fill& fill) {
-    if (!ready) Allocate();
-    std::int64_t& tag = tags[Slot(y)];
+    if (!ready_) Allocate();
+    std::int64_t& tag = tags_[Slot(y)];
     if (tag == y) return;
     tag = kNoRow;  // and it stays so if `fill` throws
     fill();
@@ -38,11 +38,11 @@ class RowCache {
   // Where sample column 0 of the frame would be, in one of the sample rows of row y.
   template <class T>
   T* Row(std::int64_t y, int plane = 0, int part = 0) const {
-    const std::int64_t row = (Slot(y) * layout.planes + plane) * layout.rows + part;
-    return reinterpret_cast<T*>(samples.get() + row * pitch) - firstColumn * layout.columns;
+    const std::int64_t row = (Slot(y) * layout_.planes + plane) * layout_.rows + part;
+    return reinterpret_cast<T*>(samples_.get() + row * pitch_) - firstColumn_ * layout_.columns;
   }
 
-  std::int64_t GetRowCount() const { return std::int64_t(tags.size()); }
+  std::int64_t GetRowCount() const { return std::int64_t(tags_.size()); }
 
  private:
   struct Window {
@@ -59,13 +59,13 @@ class RowCache {
     return std::size_t(slot < 0 ? slot + count : slot);
   }
 
-  Layout layout;
-  std::unordered_map<const void*, Window> consumers;
-  std::int64_t firstColumn = 0, endColumn = 0;
-  bool ready = false;
-  std::vector<std::int64_t> tags;  // the row that each place holds
-  std::int64_t pitch = 0;          // bytes between sample rows
-  std::unique_ptr<std::byte[], Free> samples;
+  Layout layout_;
+  std::unordered_map<const void*, Window> consumers_;
+  std::int64_t firstColumn_ = 0, endColumn_ = 0;
+  bool ready_ = false;
+  std::vector<std::int64_t> tags_;  // the row that each place holds
+  std::int64_t pitch_ = 0;          // bytes between sample rows
+  std::unique_ptr<std::byte[], Free> samples_;
 };
 
 }  // namespace Pix::Detail

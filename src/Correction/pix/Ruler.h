@@ -9,7 +9,7 @@ namespace Pix::Detail {
 // Takes the place of an input image when a graph is built only to learn how much of it an output needs.
 class InputRuler {
  public:
-  void PreferredInputRegion(const Region& region) { measured = Union(measured, region); }
+  void PreferredInputRegion(const Region& region) { measured_ = Union(measured_, region); }
   void Init(const Request&) { Refuse(); }
   template <int Before, int After>
   RowWindow<float, 1, 1, 1, Before, After> Rows(const RowRequest&) {
@@ -20,13 +20,13 @@ class InputRuler {
 
   // Throws when no request has reached the ruler.
   const Region& GetMeasuredRegion() const {
-    if (measured == Region()) throw Exception("Cannot return preferred input region for uninitialized ruler.");
-    return measured;
+    if (measured_ == Region()) throw Exception("Cannot return preferred input region for uninitialized ruler.");
+    return measured_;
   }
 
  private:
   static void Refuse() { throw Exception("Ruler was used like an image source"); }
-  Region measured;
+  Region measured_;
 };
 
 }  // namespace Pix::Detail
