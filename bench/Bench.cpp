@@ -96,24 +96,20 @@ class Table : public benchmark::BenchmarkReporter {
 }  // namespace
 
 Bench::Bench(const std::string& name, Orv::SampleType type, Orv::SampleLayout layout, Correction correction) {
-  benchmark::RegisterBenchmark(name.c_str(),
-                               [=](benchmark::State& state) {
-                                 const ORVImage input = MakePicture(type, layout);
-                                 ORVImage output = MakeImage(type, layout);
-                                 for ([[maybe_unused]] auto _ : state) {
-                                   const double copy = BestSeconds(Copy, input, output);
-                                   const double seconds = BestSeconds(correction, input, output);
-                                   state.SetIterationTime(seconds);
-                                   state.counters["copies"] = seconds / copy;
-                                 }
-                               })
-      ->Iterations(1)
-      ->UseManualTime()
-      ->Unit(benchmark::kMillisecond);
+  const auto measure = [=](benchmark::State& state) {
+    const ORVImage input = MakePicture(type, layout);
+    ORVImage output = MakeImage(type, layout);
+    for ([[maybe_unused]] auto _ : state) {
+      const double copy = BestSeconds(Copy, input, output);
+      const double seconds = BestSeconds(correction, input, output);
+      state.SetIterationTime(seconds);
+      state.counters["copies"] = seconds / copy;
+    }
+  };
+  benchmark::RegisterBenchmark(name.c_str(), measure)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
 }
 
 int main(int argc, char** argv) {
-  benchmark::Initialize(&argc, argv);
   Table table;
-  benchmark::RunSpecifiedBenchmarks(&table);
+  benchmark::RunSpecifiedBenchmarks(&table, argc > 1 ? argv[1] : "all");  // a part of a name, or a pattern
 }
