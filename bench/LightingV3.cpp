@@ -11,6 +11,6 @@ const Bench Filter(int radius) {
             Orv::LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(input, all, radius, output, all);
           }};
 }
-const Bench filters[] = {Filter(50), Filter(12)};
+const Bench filters[] = {Filter(50), Filter(12), Filter(0)};
 
 }  // namespace
