@@ -1,0 +1,22 @@
+#pragma once
+
+// Marks what the library offers. A correction is a function template with its instance for variant 2:
+//
+//   include/Emendo/Sharpen.h
+//     template <int Variant>
+//     void ApplySharpen_throws(const ORVImage& input, ORVImage& output);
+//     extern template EMENDO_API void ApplySharpen_throws<2>(const ORVImage& input, ORVImage& output);
+//
+//   src/Correction/Sharpen.cpp
+//     template <int Variant>
+//     void ApplySharpen_throws(const ORVImage& input, ORVImage& output) { ... }
+//     template EMENDO_API void ApplySharpen_throws<2>(const ORVImage& input, ORVImage& output);
+//
+// A plain function has the mark in the header only. Everything unmarked stays inside the library.
+#if !defined(_WIN32)
+#define EMENDO_API __attribute__((visibility("default")))
+#elif defined(EmendoAVX2_EXPORTS)
+#define EMENDO_API __declspec(dllexport)
+#else
+#define EMENDO_API __declspec(dllimport)
+#endif

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "OrvFramework/Api.h"
+#include "OrvFramework/Matrix33.h"
+
+struct ProfileConversionData {
+  std::function<float(float)> toneFunction;
+  Matrix33<float> matrix;
+};
+
+// The host's colour profile. An empty answer means that it has no description by a matrix and a curve.
+class ORV_API ORVColorManagementProfile {
+ public:
+  virtual ~ORVColorManagementProfile();
+  // The matrix takes the reference space to profile RGB and has an inverse.
+  virtual std::optional<ProfileConversionData> GetConversionDataToProfile() const = 0;
+  // The matrix takes profile RGB to the reference space.
+  virtual std::optional<ProfileConversionData> GetConversionDataFromProfile() const = 0;
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdarg>
+#include <functional>
+#include <string>
+
+#include "OrvFramework/Api.h"
+
+namespace Orv {
+
+enum LogLevel : int {};
+
+// Writes one record, its text formatted as by vprintf. Any thread may call it, and it never fails.
+ORV_API void Logv(const char* component, LogLevel level, const char* format, std::va_list arguments);
+
+// Where records go, one at a time; without a sink to the error stream.
+ORV_API void SetLogSink(
+    std::function<void(const std::string& component, int level, const std::string& text)> sink);
+
+}  // namespace Orv

@@ -1,0 +1,3 @@
+#include "OrvFramework/ColorManagementProfile.h"
+
+ORVColorManagementProfile::~ORVColorManagementProfile() = default;

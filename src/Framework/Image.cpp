@@ -1,0 +1,93 @@
+#include "OrvFramework/Image.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <limits>
+
+#include "OrvFramework/PixelData.h"
+#include "SampleSize.h"
+
+unsigned ORVImageInfo::GetNbChannels() const { return Orv::GetNumPlanesForSampleLayout(layout_); }
+
+int ORVImageInfo::GetNbInterlacingChannels() const {
+  return Orv::IsInterlaced(layout_) ? Orv::GetNumChannelsForSampleLayout(layout_) : 1;
+}
+
+int ORVImageInfo::GetPixelByteSize() const { return GetNbInterlacingChannels() * Orv::SampleByteSize(type_); }
+
+ORVBuffer ORVBuffer::View(const Orv::Rect& rect) const {
+  const std::int64_t offset =
+      std::int64_t{rect.GetTop()} * rowByteSize_ + std::int64_t{rect.GetLeft()} * GetPixelByteSize();
+  Planes planes = planes_;
+  for (std::byte*& plane : planes) {
+    if (plane) plane += offset;
+  }
+  const Orv::Size size = rect.GetSize();
+  return {
+      {size, Orv::Rect::FromSize(size), GetSampleType(), GetSampleLayout()}, planes, rowByteSize_, memory_};
+}
+
+bool ORVBuffer::GetClippedSubBuffer(ORVBuffer* out, const Orv::Rect& rect) const {
+  Orv::Rect part = rect;
+  if (!part.Clip(Orv::Rect::FromSize(GetSize()))) return false;
+  if (part.GetLeft() != rect.GetLeft() || part.GetTop() != rect.GetTop()) return false;
+  *out = View(part);
+  return true;
+}
+
+std::unique_ptr<const Orv::PixelData> ORVBuffer::GetPixelData() const {
+  return std::unique_ptr<const Orv::PixelData>(new Orv::PixelData(View(Orv::Rect::FromSize(GetSize()))));
+}
+
+std::unique_ptr<Orv::PixelData> ORVBuffer::GetPixelData() {
+  return GetSubPixelData(Orv::Rect::FromSize(GetSize()));
+}
+
+std::unique_ptr<Orv::PixelData> ORVBuffer::GetSubPixelData(const Orv::Rect& rect) {
+  return std::unique_ptr<Orv::PixelData>(new Orv::PixelData(View(rect)));
+}
+
+bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType type, Orv::SampleLayout layout,
+                     const Orv::Rect* validRect, const std::string&, std::optional<std::uint64_t>) {
+  const Orv::Rect valid = validRect ? *validRect : Orv::Rect::FromSize(size);
+  const ORVImageInfo info(size, valid, type, layout);
+  const int planeCount = Orv::GetNumPlanesForSampleLayout(layout);
+  const int pixelByteSize = info.GetPixelByteSize();
+  if (size.GetWidth() < 0 || size.GetHeight() < 0 || planeCount == 0 || pixelByteSize == 0) return false;
+
+  // The memory reaches from (left, top), at or before the origin, around both the size and the valid rect.
+  const std::int64_t left = std::min(0, valid.GetLeft());
+  const std::int64_t top = std::min(0, valid.GetTop());
+  const std::int64_t right =
+      std::max<std::int64_t>(size.GetWidth(), std::int64_t{valid.GetLeft()} + valid.GetWidth());
+  const std::int64_t bottom =
+      std::max<std::int64_t>(size.GetHeight(), std::int64_t{valid.GetTop()} + valid.GetHeight());
+
+  constexpr std::int64_t kCacheLine = 64;
+  const std::int64_t rowByteSize = ((right - left) * pixelByteSize / kCacheLine + 1) * kCacheLine;
+  if (rowByteSize > std::numeric_limits<int>::max()) return false;
+
+  // One row more leaves room to start at a cache line.
+  const std::int64_t rows = bottom - top;
+  const std::shared_ptr<void> memory(std::calloc(planeCount * rows + 1, rowByteSize), std::free);
+  if (!memory) return false;
+  const std::int64_t misalignment = reinterpret_cast<std::uintptr_t>(memory.get()) % kCacheLine;
+  std::byte* origin = static_cast<std::byte*>(memory.get()) + (kCacheLine - misalignment) -
+                      top * rowByteSize - left * pixelByteSize;
+
+  ORVBuffer::Planes planes{};
+  for (int i = 0; i < planeCount; ++i) planes[i] = origin + i * rows * rowByteSize;
+  static_cast<ORVBuffer&>(*image) = ORVBuffer(info, planes, static_cast<int>(rowByteSize), memory);
+  return true;
+}
+
+bool ORVImage_Create(ORVImage* image, int width, int height, Orv::SampleType type, Orv::SampleLayout layout,
+                     const Orv::Rect* validRect, const std::string& name,
+                     std::optional<std::uint64_t> option) {
+  return ORVImage_Create(image, Orv::Size(width, height), type, layout, validRect, name, option);
+}
+
+bool ORVImage_Create(ORVImage* image, const ORVImage* model, const std::string& name) {
+  return ORVImage_Create(image, model->GetSize(), model->GetSampleType(), model->GetSampleLayout(), nullptr,
+                         name);
+}

@@ -1,0 +1,31 @@
+#include "OrvFramework/Lut.h"
+
+#include <algorithm>
+#include <new>
+
+#include "SampleSize.h"
+
+namespace Orv {
+
+bool Lut::SetTo(SampleType type, unsigned size, LutInit) {
+  if (SampleByteSize(type) == 0) return false;
+  try {
+    entries_ = std::vector<std::byte>(std::size_t{size} * SampleByteSize(type));
+  } catch (const std::bad_alloc&) {
+    return false;
+  }
+  type_ = type;
+  size_ = size;
+  return true;
+}
+
+float ApplyToneCurveToFloat(const Lut& curve, float code) {
+  const float* table = curve.BufferAs<float>();
+  const float clamped = code > 0.0f ? std::min(code, 32767.0f) : 0.0f;  // 0 for not-a-number too
+  const unsigned last = curve.Size() - 1;
+  const unsigned i = std::min(static_cast<unsigned>(clamped), last);
+  const unsigned next = std::min(i + 1, last);
+  return table[i] + (clamped - i) * (table[next] - table[i]);
+}
+
+}  // namespace Orv
