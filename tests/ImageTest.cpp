@@ -30,8 +30,7 @@ void Number(ORVBuffer& image, const Rect& rect) {
 }
 
 TEST(Image, MemoryCoversSizeAndValidRect) {
-  for (const Rect& valid :
-       {Rect(0, 0, 20, 10), Rect(-5, -3, 7, 6), Rect(15, 8, 30, 30), Rect(50, 40, 5, 5)}) {
+  for (const Rect& valid : {Rect(0, 0, 20, 10), Rect(-5, -3, 7, 6), Rect(15, 8, 30, 30), Rect(50, 40, 5, 5)}) {
     SCOPED_TRACE(testing::PrintToString(valid));
     ORVImage image;
     ASSERT_TRUE(ORVImage_Create(&image, 20, 10, kSampleType16s, kSampleLayoutRGB_Planar, &valid));
@@ -53,8 +52,7 @@ TEST(Image, DescribesItsLayout) {
     unsigned planes;
     int interlaced;
   };
-  for (const Case& c :
-       {Case{1, 1, 1}, {2, 2, 1}, {3, 3, 1}, {7, 4, 1}, {8, 1, 2}, {9, 1, 3}, {10, 1, 3}, {15, 1, 4}}) {
+  for (const Case& c : {Case{1, 1, 1}, {2, 2, 1}, {3, 3, 1}, {7, 4, 1}, {8, 1, 2}, {9, 1, 3}, {10, 1, 3}, {15, 1, 4}}) {
     ORVImage image;
     ASSERT_TRUE(ORVImage_Create(&image, 5, 4, kSampleType32f, SampleLayout{c.layout}));
     EXPECT_EQ(image.GetNbChannels(), c.planes);
@@ -132,8 +130,7 @@ TEST(TileImage, PastesTheValidPartOfThePatch) {
   EXPECT_TRUE(tiles.PasteSubImageSync(GetImageToolsInstance(), Rect(3, 1, 3, 3), source));
   const Rect pasted(4, 2, 2, 2);
   for (int y = 0; y < 8; ++y) {
-    for (int x = 0; x < 10; ++x)
-      EXPECT_EQ(At(image, 0, x, y), pasted.Includes(Rect(x, y, 1, 1)) ? 100 * y + x : 0);
+    for (int x = 0; x < 10; ++x) EXPECT_EQ(At(image, 0, x, y), pasted.Includes(Rect(x, y, 1, 1)) ? 100 * y + x : 0);
   }
 }
 

@@ -5,6 +5,7 @@
 #include <array>
 #include <cstdint>
 #include <cstring>
+#include <functional>
 #include <limits>
 #include <type_traits>
 #include <utility>
@@ -27,7 +28,9 @@ template <class T, int R, int L>
 struct Batch {
   using Value = T;
   using Vec = Vector<T, L>;
-  using Mask = Batch<std::conditional_t<sizeof(T) == 4, std::int32_t, std::conditional_t<sizeof(T) == 2, std::int16_t, std::int8_t>>, R, L>;
+  using Mask = Batch<
+      std::conditional_t<sizeof(T) == 4, std::int32_t, std::conditional_t<sizeof(T) == 2, std::int16_t, std::int8_t>>,
+      R, L>;
   static constexpr int kVectors = R;
   static constexpr int kLanes = L;
   static constexpr int kPixels = R * L;
@@ -40,7 +43,7 @@ struct Batch {
   }
 
   template <class F>
-  static Batch Map(F f) {
+  static Batch Map(F f) {  // from a function of the vectors' numbers
     Batch r;
     for (int k = 0; k < R; ++k) r.v[k] = f(k);
     return r;
@@ -49,29 +52,42 @@ struct Batch {
   T operator[](int pixel) const { return v[pixel / L][pixel % L]; }
   void Set(int pixel, T value) { v[pixel / L][pixel % L] = value; }
 
-  friend Batch operator+(const Batch& a, const Batch& b) { return Map([&](int k) { return a.v[k] + b.v[k]; }); }
-  friend Batch operator-(const Batch& a, const Batch& b) { return Map([&](int k) { return a.v[k] - b.v[k]; }); }
-  friend Batch operator*(const Batch& a, const Batch& b) { return Map([&](int k) { return a.v[k] * b.v[k]; }); }
-  friend Batch operator/(const Batch& a, const Batch& b) { return Map([&](int k) { return a.v[k] / b.v[k]; }); }
-  friend Batch operator-(const Batch& a) { return Map([&](int k) { return -a.v[k]; }); }
+  friend Batch operator+(const Batch& a, const Batch& b) { return Apply<Batch>(std::plus<>(), a, b); }
+  friend Batch operator-(const Batch& a, const Batch& b) { return Apply<Batch>(std::minus<>(), a, b); }
+  friend Batch operator*(const Batch& a, const Batch& b) { return Apply<Batch>(std::multiplies<>(), a, b); }
+  friend Batch operator/(const Batch& a, const Batch& b) { return Apply<Batch>(std::divides<>(), a, b); }
+  friend Batch operator-(const Batch& a) { return Apply<Batch>(std::negate<>(), a); }
   friend Batch& operator+=(Batch& a, const Batch& b) { return a = a + b; }
 
   // The second operand where the two can't be compared: Max(value, low) turns not-a-number into low.
-  friend Batch Max(const Batch& a, const Batch& b) { return Map([&](int k) { return a.v[k] > b.v[k] ? a.v[k] : b.v[k]; }); }
-  friend Batch Min(const Batch& a, const Batch& b) { return Map([&](int k) { return a.v[k] < b.v[k] ? a.v[k] : b.v[k]; }); }
+  friend Batch Max(const Batch& a, const Batch& b) { return Apply<Batch>(Greater(), a, b); }
+  friend Batch Min(const Batch& a, const Batch& b) { return Apply<Batch>(Less(), a, b); }
   friend Batch Clamp(const Batch& a, const Batch& low, const Batch& high) { return Min(Max(a, low), high); }
 
-  // Ordered comparisons: all bits of a lane set where they hold.
-  friend Mask operator<(const Batch& a, const Batch& b) { return Mask::Map([&](int k) { return a.v[k] < b.v[k]; }); }
-  friend Mask operator>(const Batch& a, const Batch& b) { return Mask::Map([&](int k) { return a.v[k] > b.v[k]; }); }
-  friend Mask operator<=(const Batch& a, const Batch& b) { return Mask::Map([&](int k) { return a.v[k] <= b.v[k]; }); }
-  friend Mask operator>=(const Batch& a, const Batch& b) { return Mask::Map([&](int k) { return a.v[k] >= b.v[k]; }); }
-  friend Mask operator==(const Batch& a, const Batch& b) { return Mask::Map([&](int k) { return a.v[k] == b.v[k]; }); }
+  // Ordered comparisons: all bits of a lane are set where they hold.
+  friend Mask operator<(const Batch& a, const Batch& b) { return Apply<Mask>(std::less<>(), a, b); }
+  friend Mask operator>(const Batch& a, const Batch& b) { return Apply<Mask>(std::greater<>(), a, b); }
+  friend Mask operator<=(const Batch& a, const Batch& b) { return Apply<Mask>(std::less_equal<>(), a, b); }
+  friend Mask operator>=(const Batch& a, const Batch& b) { return Apply<Mask>(std::greater_equal<>(), a, b); }
+  friend Mask operator==(const Batch& a, const Batch& b) { return Apply<Mask>(std::equal_to<>(), a, b); }
 
-  friend Batch operator&(const Batch& a, const Batch& b) requires std::is_integral_v<T> { return Map([&](int k) { return a.v[k] & b.v[k]; }); }
-  friend Batch operator|(const Batch& a, const Batch& b) requires std::is_integral_v<T> { return Map([&](int k) { return a.v[k] | b.v[k]; }); }
-  friend Batch operator^(const Batch& a, const Batch& b) requires std::is_integral_v<T> { return Map([&](int k) { return a.v[k] ^ b.v[k]; }); }
-  friend Batch operator~(const Batch& a) requires std::is_integral_v<T> { return Map([&](int k) { return ~a.v[k]; }); }
+  // Of integers and masks.
+  friend Batch operator&(const Batch& a, const Batch& b) { return Apply<Batch>(std::bit_and<>(), a, b); }
+  friend Batch operator|(const Batch& a, const Batch& b) { return Apply<Batch>(std::bit_or<>(), a, b); }
+  friend Batch operator^(const Batch& a, const Batch& b) { return Apply<Batch>(std::bit_xor<>(), a, b); }
+  friend Batch operator~(const Batch& a) { return Apply<Batch>(std::bit_not<>(), a); }
+
+ private:
+  struct Greater {
+    Vec operator()(const Vec& a, const Vec& b) const { return a > b ? a : b; }
+  };
+  struct Less {
+    Vec operator()(const Vec& a, const Vec& b) const { return a < b ? a : b; }
+  };
+  template <class Result, class F, class... Batches>
+  static Result Apply(F f, const Batches&... batches) {
+    return Result::Map([&](int k) { return f(batches.v[k]...); });
+  }
 };
 
 using F8 = Batch<float, 1, 8>;
@@ -82,7 +98,8 @@ using I16 = Batch<std::int32_t, 2, 8>;
 
 // `yes` in the lanes where the mask is set, else `no`.
 template <class T, int R, int L>
-Batch<T, R, L> Select(const typename Batch<T, R, L>::Mask& mask, const Batch<T, R, L>& yes, const std::type_identity_t<Batch<T, R, L>>& no) {
+Batch<T, R, L> Select(const typename Batch<T, R, L>::Mask& mask, const Batch<T, R, L>& yes,
+                      const std::type_identity_t<Batch<T, R, L>>& no) {
   return Batch<T, R, L>::Map([&](int k) { return mask.v[k] ? yes.v[k] : no.v[k]; });
 }
 
@@ -111,7 +128,8 @@ Batch<float, R, L> Sqrt(const Batch<float, R, L>& a) {
 }
 // a * b + c, rounded once.
 template <int R, int L>
-Batch<float, R, L> Fma(const Batch<float, R, L>& a, const std::type_identity_t<Batch<float, R, L>>& b, const std::type_identity_t<Batch<float, R, L>>& c) {
+Batch<float, R, L> Fma(const Batch<float, R, L>& a, const std::type_identity_t<Batch<float, R, L>>& b,
+                       const std::type_identity_t<Batch<float, R, L>>& c) {
   return Batch<float, R, L>::Map([&](int k) { return __builtin_elementwise_fma(a.v[k], b.v[k], c.v[k]); });
 }
 
@@ -124,7 +142,8 @@ Batch<D, R, L> Convert(const Batch<S, R, L>& a) {
 // To the nearest integer, ties to even. Not-a-number and everything beyond 32 bits become the lowest integer.
 template <int R>
 Batch<std::int32_t, R, 8> ConvertToInt(const Batch<float, R, 8>& a) {
-  return Batch<std::int32_t, R, 8>::Map([&](int k) { return reinterpret_cast<Vector<std::int32_t, 8>>(_mm256_cvtps_epi32(a.v[k])); });
+  return Batch<std::int32_t, R, 8>::Map(
+      [&](int k) { return reinterpret_cast<Vector<std::int32_t, 8>>(_mm256_cvtps_epi32(a.v[k])); });
 }
 
 // The columns x, x + 1, ... of a batch that starts at column x.

@@ -23,12 +23,18 @@ Vector<S, N> LoadSamples(const S* samples) {
   return v;
 }
 
-// Samples as a batch, by value: a 16-bit code 32767 becomes 32767.0.
+template <class D, class S>
+D ToSample(S value);
+
+// Samples as a batch, by value: a 16-bit code 32767 becomes 32767.0. Or one sample as a plain number.
 template <class B, class S>
 B LoadBatch(const S* samples) {
-  return B::Map([&](int k) {
-    return __builtin_convertvector((LoadSamples<S, B::kLanes>(samples + k * B::kLanes)), typename B::Vec);
-  });
+  if constexpr (std::is_arithmetic_v<B>)
+    return ToSample<B>(*samples);
+  else
+    return B::Map([&](int k) {
+      return __builtin_convertvector((LoadSamples<S, B::kLanes>(samples + k * B::kLanes)), typename B::Vec);
+    });
 }
 
 template <class T, int R, int L>
@@ -44,12 +50,16 @@ template <class D, class T, int R, int L>
 Vector<D, R * L> ToSamples(const Batch<T, R, L>& b) {
   if constexpr (std::is_same_v<D, T>) {
     return Joined(b);
+  } else if constexpr (std::is_same_v<D, float>) {
+    return Joined(Convert<float>(b));
   } else if constexpr (std::is_same_v<T, float>) {
     constexpr float kTop = sizeof(D) == 4 ? 2147483648.f : float(std::numeric_limits<D>::max());
     // The order of the operands lets a NaN through, which then converts to the lowest integer.
     const auto codes = ConvertToInt(Min(Batch<T, R, L>(kTop), b));
-    if constexpr (sizeof(D) == 4) return Joined(codes ^ (b >= kTop));  // lowest integer -> highest
-    else return ToSamples<D>(codes);
+    if constexpr (sizeof(D) == 4)
+      return Joined(codes ^ (b >= kTop));  // lowest integer -> highest
+    else
+      return ToSamples<D>(codes);
   } else if constexpr (std::is_same_v<T, std::int32_t> && sizeof(D) == 2 && L == 8 && R % 2 == 0) {
     Vector<D, R * L> v;
     for (int k = 0; k < R; k += 2) {  // the packs saturate by themselves, but work on halves
@@ -65,6 +75,22 @@ Vector<D, R * L> ToSamples(const Batch<T, R, L>& b) {
   }
 }
 
+// The same rule for a single value.
+template <class D, class S>
+D ToSample(S value) {
+  using Limits = std::numeric_limits<D>;
+  if constexpr (std::is_same_v<D, S> || std::is_same_v<D, float>)
+    return D(value);
+  else if (!(value > S(Limits::min())))
+    return Limits::min();
+  else if (value >= S(Limits::max()))
+    return Limits::max();
+  else if constexpr (std::is_same_v<S, float>)
+    return D(_mm_cvtss_si32(_mm_set_ss(value)));
+  else
+    return D(value);
+}
+
 template <class D, class B>
 void StoreBatch(D* samples, const B& b) {
   const auto v = ToSamples<D>(b);
@@ -75,6 +101,10 @@ void StoreBatch(D* samples, const B& b) {
 // shuffles of these long vectors into the blends and byte shuffles that one would write by hand.
 template <class B, int N, class S>
 void LoadInterleaved(const S* samples, B* components) {
+  if constexpr (N == 1 || std::is_arithmetic_v<B>) {
+    for (int m = 0; m < N; ++m) components[m] = LoadBatch<B>(samples + m);
+    return;
+  }
   const auto all = LoadSamples<S, N * B::kPixels>(samples);
   const auto load = [&]<int M, int... I>(std::integral_constant<int, M>, std::integer_sequence<int, I...>) {
     const Vector<S, B::kPixels> one = __builtin_shufflevector(all, all, (N * I + M)...);
@@ -92,15 +122,19 @@ void StoreInterleaved(D* samples, const B* components) {
     return __builtin_shufflevector(a, b, I...);
   };
   const auto pair = [&](int m) {
-    return join(ToSamples<D>(components[m]), ToSamples<D>(components[m + 1 < N ? m + 1 : m]), std::make_integer_sequence<int, 2 * P>());
+    return join(ToSamples<D>(components[m]), ToSamples<D>(components[m + 1 < N ? m + 1 : m]),
+                std::make_integer_sequence<int, 2 * P>());
   };
   const auto weave = [&]<class V, int... I>(const V& first, const V& second, std::integer_sequence<int, I...>) {
     const Vector<D, N * P> all = __builtin_shufflevector(first, second, (I % N * P + I / N)...);
     std::memcpy(samples, &all, sizeof all);
   };
-  if constexpr (N == 1) StoreBatch(samples, components[0]);
-  else if constexpr (N == 2) weave(ToSamples<D>(components[0]), ToSamples<D>(components[1]), std::make_integer_sequence<int, N * P>());
-  else weave(pair(0), pair(2), std::make_integer_sequence<int, N * P>());
+  if constexpr (N == 1)
+    StoreBatch(samples, components[0]);
+  else if constexpr (N == 2)
+    weave(ToSamples<D>(components[0]), ToSamples<D>(components[1]), std::make_integer_sequence<int, N * P>());
+  else
+    weave(pair(0), pair(2), std::make_integer_sequence<int, N * P>());
 }
 }  // namespace Pix::Detail
 

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Emendo/Export.h"
+#include "OrvFramework/Image.h"
+
+namespace Orv::BlurMultiscale {
+
+// Blurs a grey float image like a Gaussian of any sigma (in pixels), at a cost that does not grow with it. Fills the
+// valid rectangle of the output, which must be another image; beyond the input its edge is repeated. Throws
+// std::runtime_error, before anything is written, for images of another kind and for a sigma that is not finite.
+template <int Variant>
+void ApplyBlurMultiscale(const ORVImage& input, float sigma, ORVImage& output);
+
+// The part of the input that the blur reads for `outputRect`.
+template <int Variant>
+Rect InflateROIForBlurMultiscale(const Rect& outputRect, float sigma);
+
+extern template EMENDO_API void ApplyBlurMultiscale<2>(const ORVImage&, float, ORVImage&);
+extern template EMENDO_API Rect InflateROIForBlurMultiscale<2>(const Rect&, float);
+
+}  // namespace Orv::BlurMultiscale

@@ -1,0 +1,168 @@
+#pragma once
+
+#include "pix/Window.h"
+
+// Combinators arrange values and compute nothing: they translate what is asked of them for their inputs.
+
+namespace Pix {
+namespace Detail {
+
+// Sources side by side: a kernel gets the tuple of their values.
+template <class... Parts>
+class ZipSourceExpr : Dumpable {
+ public:
+  explicit ZipSourceExpr(std::shared_ptr<Parts>... sources) : parts_(std::move(sources)...) {}
+
+  void Init(const Request& request) {
+    ForEach([&](auto& part) { part.Init(request); });
+  }
+  void PreferredInputRegion(const Region& region) {
+    ForEach([&](auto& part) { part.PreferredInputRegion(region); });
+  }
+  template <int Before, int After>
+  auto Rows(const RowRequest& request) {
+    return std::apply(
+        [&](auto&... part) {
+          return ZipWindow<decltype(part->template Rows<Before, After>(request))...>{
+              {part->template Rows<Before, After>(request)...}};
+        },
+        parts_);
+  }
+  void Dump(const std::string& consumer, std::ostream& out) {
+    constexpr bool kIsUniform = (std::is_same_v<Parts, std::tuple_element_t<0, std::tuple<Parts...>>> && ...);
+    DumpNode(consumer, out, kIsUniform ? "label=\"Zip[]\"" : "label=\"Zip{}\"",
+             [&](const std::string& id) { ForEach([&](auto& part) { part.Dump(id, out); }); });
+  }
+
+  template <int i>
+  const auto& Part() const {
+    return std::get<i>(parts_);
+  }
+
+ private:
+  template <class F>
+  void ForEach(F f) {
+    std::apply([&](auto&... part) { (f(*part), ...); }, parts_);
+  }
+  std::tuple<std::shared_ptr<Parts>...> parts_;
+};
+
+// One part of a zip, or one plane of a kernel with several.
+template <class Input, int i>
+class UnzipSourceExpr : Dumpable {
+ public:
+  explicit UnzipSourceExpr(std::shared_ptr<Input> input) : input_(std::move(input)) {}
+
+  void Init(const Request& request) { input_->Init(request); }
+  void PreferredInputRegion(const Region& region) { input_->PreferredInputRegion(region); }
+  template <int Before, int After>
+  auto Rows(const RowRequest& request) {
+    if constexpr (requires { input_->template Part<i>(); })
+      return input_->template Part<i>()->template Rows<Before, After>(request);
+    else
+      return input_->template Rows<Before, After>(request).template Plane<i>();
+  }
+  void Dump(const std::string& consumer, std::ostream& out) {
+    DumpNode(consumer, out, "label=\"Unzip\"", [&](const std::string& id) { input_->Dump(id, out); });
+  }
+
+  // The image behind a plane that was taken out of a zip of images.
+  const auto& GetPlane() const
+    requires requires { std::declval<const Input&>().template Part<i>()->GetPlane(); }
+  {
+    return input_->template Part<i>()->GetPlane();
+  }
+
+ private:
+  std::shared_ptr<Input> input_;
+};
+
+// Nc consecutive samples of Nr consecutive rows as one pixel: an interleaved image, or the rows that a pyramid
+// step takes together.
+template <class Input, int Nc, int Nr>
+class GroupSourceExpr : Dumpable {
+ public:
+  explicit GroupSourceExpr(std::shared_ptr<Input> input) : input_(std::move(input)) {}
+
+  void Init(const Request& r) { input_->Init({ScaleUpRegion(r.region, Nc, Nr), Nr * r.first, Nr * r.end, r.consumer}); }
+  void PreferredInputRegion(const Region& region) { input_->PreferredInputRegion(ScaleUpRegion(region, Nc, Nr)); }
+  template <int Before, int After>
+  auto Rows(const RowRequest& r) {
+    return Regroup<Before, After>(input_->template Rows<Nr * Before, Nr * After + Nr - 1>(
+        {Nr * r.y, Nr * r.before, Nr * r.after + Nr - 1, r.consumer}));
+  }
+  void Dump(const std::string& consumer, std::ostream& out) {
+    DumpNode(consumer, out, "label=\"Group<" + std::to_string(Nc) + "," + std::to_string(Nr) + ">\"",
+             [&](const std::string& id) { input_->Dump(id, out); });
+  }
+
+ private:
+  // The same pointers, read in another way.
+  template <int Before, int After, class T, int P, int B, int A>
+  static auto Regroup(const RowWindow<T, P, 1, 1, B, A>& window) {
+    return RowWindow<T, P, Nc, Nr, Before, After>{window.rows};
+  }
+  template <int Before, int After, class... Windows>
+  static auto Regroup(const ZipWindow<Windows...>& window) {
+    return std::apply(
+        [](const auto&... part) {
+          return ZipWindow<decltype(Regroup<Before, After>(part))...>{{Regroup<Before, After>(part)...}};
+        },
+        window.parts);
+  }
+  std::shared_ptr<Input> input_;
+};
+
+// The plain samples and rows of a node whose pixels are groups.
+template <class Input>
+class UngroupSourceExpr : Dumpable {
+  using Grouped = decltype(std::declval<Input&>().template Rows<0, 0>({}));
+  static constexpr int P = Grouped::kPlanes, Nc = Grouped::kColumns, Nr = Grouped::kRows;
+
+ public:
+  explicit UngroupSourceExpr(std::shared_ptr<Input> input) : input_(std::move(input)) {}
+
+  void Init(const Request& r) {
+    input_->Init(
+        {ScaleDownRegion(r.region, Nc, Nr), FloorDivide(r.first, Nr), CeilDivide(r.end + Nr - 1, Nr), r.consumer});
+  }
+  void PreferredInputRegion(const Region& region) { input_->PreferredInputRegion(ScaleDownRegion(region, Nc, Nr)); }
+  template <int Before, int After>
+  auto Rows(const RowRequest& r) {
+    RowWindow<typename Grouped::Sample, P, 1, 1, Before, After> window;
+    for (std::int64_t k = -r.before; k <= r.after; ++k) {
+      const std::int64_t y = FloorDivide(r.y + k, Nr);
+      const Grouped grouped = input_->template Rows<0, 0>({y, 0, 0, r.consumer});
+      for (int plane = 0; plane < P; ++plane) window.Row(plane, k) = grouped.Row(plane, 0, int(r.y + k - y * Nr));
+    }
+    return window;
+  }
+  void Dump(const std::string& consumer, std::ostream& out) {
+    DumpNode(consumer, out, "label=\"Ungroup<" + std::to_string(Nc) + "," + std::to_string(Nr) + ">\"",
+             [&](const std::string& id) { input_->Dump(id, out); });
+  }
+
+ private:
+  std::shared_ptr<Input> input_;
+};
+
+}  // namespace Detail
+
+template <class... Sources>
+auto Zip(std::shared_ptr<Sources>... sources) {
+  return std::make_shared<Detail::ZipSourceExpr<Sources...>>(std::move(sources)...);
+}
+template <int i, class Source>
+auto Unzip(std::shared_ptr<Source> source) {
+  return std::make_shared<Detail::UnzipSourceExpr<Source, i>>(std::move(source));
+}
+template <int Nc, int Nr, class Source>
+auto MakeGroup(std::shared_ptr<Source> source) {
+  return std::make_shared<Detail::GroupSourceExpr<Source, Nc, Nr>>(std::move(source));
+}
+template <class Source>
+auto Ungroup(std::shared_ptr<Source> source) {
+  return std::make_shared<Detail::UngroupSourceExpr<Source>>(std::move(source));
+}
+
+}  // namespace Pix

@@ -1,0 +1,88 @@
+#include "pix/ImageSource.h"
+
+#include <fmt/format.h>
+
+#include <numeric>
+
+namespace Pix::Detail {
+
+namespace {
+
+// Rows whose addresses are a multiple of a page apart share the few places that the processor's first cache has
+// for one address in a page. A tall window over such an image is read four times as slowly as over copied rows.
+bool SharePlaces(std::int64_t rowCount, std::int64_t bytesBetweenRows) {
+  constexpr std::int64_t kPage = 4096, kPlaces = 6;
+  return rowCount * std::gcd(bytesBetweenRows, kPage) > kPlaces * kPage;
+}
+
+}  // namespace
+
+template <class T>
+void ImageSourceExpr<T>::Init(const Request& request) {
+  if (plane_.padding == Padding::kRepeatEdge && plane_.region.IsEmpty())
+    throw std::runtime_error("An image without pixels has no edge to repeat.");
+
+  const auto known =
+      std::find_if(readers_.begin(), readers_.end(), [&](const Reader& r) { return r.consumer == request.consumer; });
+  Reader& reader = known != readers_.end() ? *known : readers_.emplace_back(request.consumer);
+  reader.region = Union(reader.region, request.region);
+
+  const Region &wanted = reader.region, &image = plane_.region;
+  const bool leavesColumns = wanted.x0 < image.x0 || wanted.x1 > image.x1;
+  const bool leavesRows = wanted.y0 < image.y0 || wanted.y1 > image.y1;
+  reader.isCopied = leavesColumns || (leavesRows && plane_.padding == Padding::kZero) ||
+                    SharePlaces(request.end - request.first, plane_.stride * std::int64_t(sizeof(T)));
+  reader.rows.Register(request.consumer, request.first, request.end, wanted.x0, wanted.x1);
+}
+
+template <class T>
+void ImageSourceExpr<T>::PreferredInputRegion(const Region&) {
+  throw Exception("Image source was used like a ruler");
+}
+
+template <class T>
+typename ImageSourceExpr<T>::Reader& ImageSourceExpr<T>::FindReader(const void* consumer) {
+  for (Reader& reader : readers_)
+    if (reader.consumer == consumer) return reader;
+  throw Exception("An image source was read by a consumer that had not registered.");
+}
+
+template <class T>
+const T* ImageSourceExpr<T>::Row(Reader& reader, std::int64_t y) const {
+  if (!reader.isCopied) return plane_.data + std::clamp(y, plane_.region.y0, plane_.region.y1 - 1) * plane_.stride;
+  reader.rows.Need(y, [&] { Pad(reader.region, y, reader.rows.template Row<T>(y)); });
+  return reader.rows.template Row<T>(y);
+}
+
+template <class T>
+void ImageSourceExpr<T>::Pad(const Region& wanted, std::int64_t y, T* row) const {
+  const Region& image = plane_.region;
+  const bool isZero = plane_.padding == Padding::kZero;
+  if (isZero && (image.IsEmpty() || y < image.y0 || y >= image.y1)) {
+    std::fill(row + wanted.x0, row + wanted.x1, T(0));
+    return;
+  }
+  const T* samples = plane_.data + std::clamp(y, image.y0, image.y1 - 1) * plane_.stride;
+  const std::int64_t begin = std::clamp(image.x0, wanted.x0, wanted.x1),
+                     end = std::clamp(image.x1, wanted.x0, wanted.x1);
+  // Whole pixels are repeated, component by component.
+  const std::int64_t n = plane_.components;
+  for (std::int64_t x = wanted.x0; x < begin; ++x) row[x] = isZero ? T(0) : samples[image.x0 + (x - wanted.x0) % n];
+  if (begin < end) std::copy(samples + begin, samples + end, row + begin);
+  for (std::int64_t x = end; x < wanted.x1; ++x) row[x] = isZero ? T(0) : samples[image.x1 - n + (x - end) % n];
+}
+
+template <class T>
+void ImageSourceExpr<T>::Dump(const std::string& consumer, std::ostream& out) {
+  const Region& r = plane_.region;
+  const std::string label = fmt::format("{}\\nImage<{}> ({} {} {} {})", name_, TypeName<T>(), r.x0, r.y0, r.x1, r.y1);
+  DumpNode(consumer, out, fmt::format("label=\"{}\" style=filled fillcolor=\"#ffffcc\"", label), {});
+}
+
+template class ImageSourceExpr<std::uint8_t>;
+template class ImageSourceExpr<std::int16_t>;
+template class ImageSourceExpr<std::uint16_t>;
+template class ImageSourceExpr<std::int32_t>;
+template class ImageSourceExpr<float>;
+
+}  // namespace Pix::Detail

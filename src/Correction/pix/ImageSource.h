@@ -1,0 +1,69 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "pix/RowCache.h"
+#include "pix/Window.h"
+
+namespace Pix::Detail {
+
+// What a source gives beyond its image.
+enum class Padding { kRepeatEdge, kZero };
+
+// The samples of one plane that may be read; or all samples of an image with interleaved components.
+template <class T>
+struct ImagePlane {
+  const T* data;        // column 0 of row 0 of the frame, which need not lie inside the image
+  std::int64_t stride;  // samples between rows
+  Region region;        // in samples
+  std::int64_t components = 1;
+  Padding padding = Padding::kRepeatEdge;
+};
+
+// Reads an image in place. A consumer that reaches over its left or right end gets copies of the rows, with their
+// ends padded, and each consumer gets its own: two that are far apart would otherwise need a ring that spans the gap.
+template <class T>
+class ImageSourceExpr : Dumpable {
+ public:
+  ImageSourceExpr(const ImagePlane<T>& plane, std::string name) : plane_(plane), name_(std::move(name)) {}
+
+  void Init(const Request& request);
+  void PreferredInputRegion(const Region&);  // throws: there is nothing below an image
+
+  template <int Before, int After>
+  auto Rows(const RowRequest& request) {
+    Reader& reader = FindReader(request.consumer);
+    RowWindow<T, 1, 1, 1, Before, After> window;
+    for (std::int64_t k = -request.before; k <= request.after; ++k) window.Row(0, k) = Row(reader, request.y + k);
+    return window;
+  }
+
+  void Dump(const std::string& consumer, std::ostream& out);
+
+  const ImagePlane<T>& GetPlane() const { return plane_; }
+
+ private:
+  struct Reader {
+    explicit Reader(const void* id) : consumer(id) {}
+    const void* consumer;
+    Region region;
+    bool isCopied = false;
+    RowCache rows{{sizeof(T)}};
+  };
+  Reader& FindReader(const void* consumer);
+  const T* Row(Reader& reader, std::int64_t y) const;
+  void Pad(const Region& region, std::int64_t y, T* row) const;
+
+  ImagePlane<T> plane_;
+  std::string name_;
+  std::vector<Reader> readers_;
+};
+
+extern template class ImageSourceExpr<std::uint8_t>;
+extern template class ImageSourceExpr<std::int16_t>;
+extern template class ImageSourceExpr<std::uint16_t>;
+extern template class ImageSourceExpr<std::int32_t>;
+extern template class ImageSourceExpr<float>;
+
+}  // namespace Pix::Detail

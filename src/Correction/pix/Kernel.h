@@ -1,0 +1,174 @@
+#pragma once
+
+#include <optional>
+#include <utility>
+
+#include "pix/RowCache.h"
+#include "pix/Store.h"
+#include "pix/Window.h"
+
+namespace Pix {
+namespace Detail {
+
+// What the result of a kernel function means for the rows that keep it.
+template <class Value>
+struct Shape : Shape<std::tuple_element_t<0, Value>> {  // a tuple: one plane for each part
+  static constexpr int kPlanes = int(std::tuple_size_v<Value>);
+};
+template <class T, int R, int L>
+struct Shape<Batch<T, R, L>> {
+  using Sample = T;
+  static constexpr int kPlanes = 1, kColumns = 1, kRows = 1;
+};
+template <class B, int Nc, int Nr>
+struct Shape<Group<B, Nc, Nr>> {
+  using Sample = typename B::Value;
+  static constexpr int kPlanes = 1, kColumns = Nc, kRows = Nr;
+};
+
+// All of a kernel node that does not depend on its function.
+class KernelNode : protected Dumpable {
+ protected:
+  KernelNode(std::string name, const Margin& margin, const RowCache::Layout& layout)
+      : name_(std::move(name)), margin_(margin), cache_(layout) {}
+
+  // Takes in what a consumer asks for. The result is what the input must now be asked for, if that is more than
+  // before: a node that is reached over many paths would otherwise pass on each of them.
+  std::optional<Request> Accept(const Request& request, int width);
+  void RememberPassedOn(const Request& request) { passedOn_ = request; }
+
+  std::optional<Region> AcceptPreferred(const Region& request, int width);
+
+  // What the kernel reads for the rows up to y + end - 1 of a region.
+  Request Need(const Region& wanted, std::int64_t end) const {
+    return {Inflate(wanted, margin_), end - 1 - margin_.top, end + margin_.bottom, this};
+  }
+
+  std::string name_;
+  Margin margin_;
+  Region region_;  // what all consumers together read
+  RowCache cache_;
+
+ private:
+  std::int64_t highestEnd_ = INT64_MIN;
+  Request passedOn_;
+  Region preferred_;
+};
+
+// Stands for the input of a kernel that makes its pixels from their coordinates alone.
+struct NoInput {
+  struct Window {
+    static constexpr int kPlanes = 0;
+  };
+  void Init(const Request&) {}
+  void PreferredInputRegion(const Region&) {}
+  template <int Before, int After>
+  Window Rows(const RowRequest&) {
+    return {};
+  }
+  void Dump(const std::string&, std::ostream&) {}
+};
+
+// Computes its rows with a function, a batch of pixels at a time, and keeps them for its consumers.
+// `Stored` is the type of the kept samples, `kWidth` the number of pixels that a region is widened to when a
+// graph is only asked for the input it would read.
+template <class Input, class B, Margin kMargin, class StoredOrVoid, int kWidth, class Function>
+class KernelSourceExpr : public KernelNode {
+  using Window = decltype(std::declval<Input&>().template Rows<kMargin.top, kMargin.bottom>({}));
+  using Result = std::decay_t<std::invoke_result_t<const Function&, const Pixels<B, Window>&>>;
+  using Shape = Detail::Shape<Result>;
+  using Stored = std::conditional_t<std::is_void_v<StoredOrVoid>, typename Shape::Sample, StoredOrVoid>;
+  static constexpr int P = Shape::kPlanes, Nc = Shape::kColumns, Nr = Shape::kRows;
+  // A copy that no stored pixel can change keeps its constants in registers.
+  static constexpr bool kIsSmall = std::is_trivially_copyable_v<Function> && sizeof(Function) <= 256;
+  using LocalFunction = std::conditional_t<kIsSmall, Function, const Function&>;
+
+ public:
+  KernelSourceExpr(std::string name, std::shared_ptr<Input> input, const Margin& margin, Function function)
+      : KernelNode(std::move(name), margin, {sizeof(Stored), P, Nc, Nr}),
+        input_(std::move(input)),
+        function_(std::move(function)) {
+    if (margin.left > kMargin.left || margin.top > kMargin.top || margin.right > kMargin.right ||
+        margin.bottom > kMargin.bottom)
+      throw Exception("Runtime margin cannot be larger than compiletime margin.");
+  }
+
+  void Init(const Request& request) {
+    if (const auto need = Accept(request, std::max(kWidth, B::kPixels))) {
+      input_->Init(*need);
+      RememberPassedOn(*need);
+    }
+  }
+  void PreferredInputRegion(const Region& wanted) {
+    if (const auto need = AcceptPreferred(wanted, kWidth)) input_->PreferredInputRegion(*need);
+  }
+
+  template <int Before, int After>
+  auto Rows(const RowRequest& request) {
+    RowWindow<Stored, P, Nc, Nr, Before, After> window;
+    for (std::int64_t k = -request.before; k <= request.after; ++k) {
+      const std::int64_t y = request.y + k;
+      cache_.Need(y, [&] { ComputeRow(y); });
+      for (int plane = 0; plane < P; ++plane)
+        for (int part = 0; part < Nr; ++part) window.Row(plane, k, part) = cache_.template Row<Stored>(y, plane, part);
+    }
+    return window;
+  }
+
+  // As the last node of a graph: its results go straight to the destination.
+  void InitInput(const Region& wanted) { input_->Init(Need(Widen(wanted, B::kPixels), 1)); }
+  template <class Target>
+  void ProcessRow(std::int64_t x0, std::int64_t x1, std::int64_t y, const Target& target) const {
+    const Window window = input_->template Rows<kMargin.top, kMargin.bottom>({y, margin_.top, margin_.bottom, this});
+    const LocalFunction f = function_;
+    ProcessPixels<B::kPixels>(x0, x1, [&](std::int64_t x) { return f(Pixels<B, Window>{window, x, y}); }, target);
+  }
+
+  void Dump(const std::string& consumer, std::ostream& out) {
+    const std::string kind = std::is_same_v<Input, NoInput> ? "Generate<" : "Loop<";
+    const std::string label = name_ + "\\n" + kind + TypeName<Stored>() + "> (" + TypeName<B>() + ")";
+    DumpNode(consumer, out, "label=\"" + label + "\" style=filled fillcolor=\"#ffccff\"",
+             [&](const std::string& id) { input_->Dump(id, out); });
+  }
+
+ private:
+  // A function of its own: inlined, the code of a deep graph would grow without end.
+  [[gnu::noinline]] void ComputeRow(std::int64_t y) const {
+    std::array<RowTarget<Stored, Nc, Nr>, P> targets;
+    for (int plane = 0; plane < P; ++plane)
+      for (int part = 0; part < Nr; ++part) targets[plane].rows[part] = cache_.template Row<Stored>(y, plane, part);
+    if constexpr (P == 1)
+      ProcessRow(region_.x0, region_.x1, y, targets[0]);
+    else
+      ProcessRow(region_.x0, region_.x1, y, targets);
+  }
+
+  std::shared_ptr<Input> input_;
+  Function function_;
+};
+
+}  // namespace Detail
+
+// A node whose pixels are computed by a function of batches:
+//
+//   auto edges = Kernel<F16, MarginH<1>>("edges", source, [](const auto& at) { return at(1) - at(-1); });
+//
+// The function gets `Pixels` (Window.h) and returns a batch, a tuple or an array of them for several planes, or a
+// `Group` of samples that form one pixel. With `Stored` the rows that are kept have another sample type than the
+// batch: they are rounded, and the next node sees the rounded codes. A margin given at run time may be smaller
+// than the one that the function is compiled for.
+template <class B, Detail::Margin kMargin = Detail::Margin{}, class Stored = void, int kWidth = B::kPixels, class Input,
+          class Function>
+auto Kernel(std::string name, std::shared_ptr<Input> input, Function function, const Detail::Margin& margin = kMargin) {
+  using Node = Detail::KernelSourceExpr<Input, B, kMargin, Stored, kWidth, Function>;
+  return std::make_shared<Node>(std::move(name), std::move(input), margin, std::move(function));
+}
+
+// A node without an input: its function knows its pixels' coordinates.
+template <class B, class Stored = void, int kWidth = B::kPixels, class Function>
+auto Generate(std::string name, Function function) {
+  return Kernel<B, Detail::Margin{}, Stored, kWidth>(std::move(name), std::make_shared<Detail::NoInput>(),
+                                                     std::move(function));
+}
+
+}  // namespace Pix

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "pix/Destination.h"
+#include "pix/Kernel.h"
+
+namespace Pix {
+namespace Detail {
+template <class Source>
+concept IsKernel = requires(Source& source, const Region& region) { source.InitInput(region); };
+}  // namespace Detail
+
+// Runs a graph: fills a region of the destination with the source's values. First every node learns which rows
+// and columns its consumers will read; then the rows are produced from top to bottom. A kernel writes its results
+// straight into the destination, anything else is copied.
+template <class Source, class Destination>
+void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<Destination>& destination,
+                   const Region& region) {
+  if (region.IsEmpty()) return;
+  if constexpr (Detail::IsKernel<Source> && requires { destination->Row(0); }) {
+    source->InitInput(region);
+    for (std::int64_t y = region.y0; y < region.y1; ++y)
+      source->ProcessRow(region.x0, region.x1, y, destination->Row(y));
+  } else {
+    source->Init({Widen(region, F16::kPixels), 0, 1, destination.get()});
+    for (std::int64_t y = region.y0; y < region.y1; ++y)
+      Detail::TakeRow(*destination, source->template Rows<0, 0>({y, 0, 0, destination.get()}), region.x0, region.x1, y);
+  }
+}
+
+}  // namespace Pix

@@ -1,0 +1,121 @@
+#pragma once
+
+#include <array>
+#include <tuple>
+
+#include "pix/Node.h"
+#include "pix/Samples.h"
+
+// Windows: what a node hands out for a row. They are pointers, fetched once for each row, that are indexed by
+// absolute columns; kernels read their batches through them.
+
+namespace Pix::Detail {
+
+// The rows y - Before ... y + After of P planes. Where Nc samples of Nr rows form a pixel, each of the rows
+// stands for Nr.
+template <class T, int P, int Nc, int Nr, int Before, int After>
+struct RowWindow {
+  using Sample = T;
+  static constexpr int kPlanes = P, kColumns = Nc, kRows = Nr;
+  static constexpr int kRowCount = (Before + 1 + After) * Nr;
+
+  std::array<std::array<const T*, kRowCount>, P> rows{};
+
+  const T*& Row(int plane, std::int64_t dy, int part = 0) { return rows[plane][(dy + Before) * Nr + part]; }
+  const T* Row(int plane, std::int64_t dy, int part = 0) const { return rows[plane][(dy + Before) * Nr + part]; }
+
+  template <class B, int plane>
+  auto LoadPlane(std::int64_t x, int dy) const {
+    if constexpr (Nc * Nr == 1) {
+      return LoadBatch<B>(Row(plane, dy) + x);
+    } else {
+      Group<B, Nc, Nr> group;
+      for (int part = 0; part < Nr; ++part) LoadInterleaved<B, Nc>(Row(plane, dy, part) + Nc * x, group.v[part]);
+      return group;
+    }
+  }
+  template <class B>
+  auto Load(std::int64_t x, int dy) const {
+    if constexpr (P == 1) {
+      return LoadPlane<B, 0>(x, dy);
+    } else {
+      return [&]<int... p>(std::integer_sequence<int, p...>) {
+        return std::tuple(LoadPlane<B, p>(x, dy)...);
+      }(std::make_integer_sequence<int, P>());
+    }
+  }
+
+  template <int plane>
+  RowWindow<T, 1, Nc, Nr, Before, After> Plane() const {
+    return {{rows[plane]}};
+  }
+};
+
+// Windows side by side. Their samples may be of different types: a kernel gets them all as its own.
+template <class... Windows>
+struct ZipWindow {
+  static constexpr int kPlanes = sizeof...(Windows);
+  std::tuple<Windows...> parts;
+
+  template <class B, int part>
+  auto LoadPlane(std::int64_t x, int dy) const {
+    return std::get<part>(parts).template Load<B>(x, dy);
+  }
+  template <class B>
+  auto Load(std::int64_t x, int dy) const {
+    return std::apply([&](const auto&... part) { return std::tuple(part.template Load<B>(x, dy)...); }, parts);
+  }
+  template <int part>
+  const auto& Plane() const {
+    return std::get<part>(parts);
+  }
+};
+
+// What a kernel function gets: the batch of input pixels that starts at a column, and those around it.
+template <class B, class Window, int plane = -1>
+struct Pixels {
+  static constexpr int kPlanes = plane < 0 ? Window::kPlanes : 1;
+
+  const Window& window;
+  std::int64_t column, row;
+
+  // The input at the kernel's own pixels, or dx columns and dy rows beside them: a batch, a tuple of them for
+  // several planes, or a group for interleaved components.
+  auto operator()(int dx = 0, int dy = 0) const {
+    if constexpr (plane < 0)
+      return window.template Load<B>(column + dx, dy);
+    else
+      return window.template LoadPlane<B, plane>(column + dx, dy);
+  }
+
+  // The pixels' coordinates.
+  B x() const { return Columns<B>(column); }
+  B y() const { return B(typename B::Value(row)); }
+
+  // The same pixels, one plane alone.
+  template <int p>
+  Pixels<B, Window, p> Plane() const {
+    return {window, column, row};
+  }
+};
+
+}  // namespace Pix::Detail
+
+namespace Pix {
+
+// Makes a kernel function out of one for a single plane: it is applied to every plane of the input.
+template <class F>
+auto PerPlane(F f) {
+  return [f](const auto& at) {
+    constexpr int kPlanes = std::remove_cvref_t<decltype(at)>::kPlanes;
+    if constexpr (kPlanes == 1) {
+      return f(at);
+    } else {
+      return [&]<int... p>(std::integer_sequence<int, p...>) {
+        return std::tuple(f(at.template Plane<p>())...);
+      }(std::make_integer_sequence<int, kPlanes>());
+    }
+  };
+}
+
+}  // namespace Pix

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "pix/Region.h"
+
+namespace Pix::Toolbox {
+
+// Separable filters are written once and run along both axes, the vertical one first.
+enum class Axis { kVertical, kHorizontal };
+
+// The reach of a filter of n pixels to either side.
+template <Axis axis>
+constexpr Detail::Margin Reach(int n) {
+  return axis == Axis::kVertical ? Detail::Margin{0, n, 0, n} : Detail::Margin{n, 0, n, 0};
+}
+
+// The input k pixels further along the axis.
+template <Axis axis, class At>
+auto Along(const At& at, int k) {
+  return axis == Axis::kVertical ? at(0, k) : at(k, 0);
+}
+
+}  // namespace Pix::Toolbox

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <array>
+#include <cmath>
+
+#include "Check.h"
+#include "Emendo/CheckedValue.h"
+#include "pix/Kernel.h"
+#include "pix/Link.h"
+#include "pix/toolbox/Axis.h"
+
+// The separable binomial blur. Its variance along each axis is radius / 2, for any radius from 0 to 9.
+
+namespace Pix::Toolbox {
+
+inline constexpr float kMaxRadius = 9.f;
+
+// Row r holds the right half of the binomial distribution of 2r trials, its centre first.
+inline constexpr auto kBinomials = [] {
+  std::array<std::array<float, 10>, 10> rows{};
+  for (int r = 0; r < 10; ++r) {
+    double weight = 1;  // C(2r, r) / 4^r
+    for (int i = 1; i <= r; ++i) weight *= double(2 * i - 1) / (2 * i);
+    for (int k = 0; k <= r; ++k, weight *= double(r - k + 1) / (r + k)) rows[r][k] = float(weight);
+  }
+  return rows;
+}();
+
+// The weights of the centre and of the taps at distance 1, 2, ..., between those of the two nearest whole radii.
+template <int size>
+std::array<float, size> ComputeBlur1DWeights(float radius) {
+  PRECONDITION(radius >= 0);
+  PRECONDITION(radius <= kMaxRadius);
+  PRECONDITION(size - 2 < radius && radius <= size - 1);
+  const int below = int(std::floor(radius)), above = int(std::ceil(radius));
+  const float fraction = radius - float(below);
+  std::array<float, size> weights;
+  for (int k = 0; k < size; ++k)
+    weights[k] = (kBinomials[above][k] - kBinomials[below][k]) * fraction + kBinomials[below][k];
+  return weights;
+}
+
+template <Axis axis, int size, class Source>
+auto Blur1D(std::shared_ptr<Source> source, const std::array<float, size>& weights) {
+  const auto blur = [weights](const auto& at) {
+    F32 sum = at() * weights[0];
+    for (int k = 1; k < size; ++k) sum += (Along<axis>(at, -k) + Along<axis>(at, k)) * weights[k];
+    return sum;
+  };
+  return Kernel<F32, Reach<axis>(size - 1), void, 16>("Blur1D", std::move(source), PerPlane(blur));
+}
+
+template <int size, class Source>
+auto Blur2D(std::shared_ptr<Source> source, float radius) {
+  const auto weights = ComputeBlur1DWeights<size>(radius);
+  return MakeLink(Blur1D<Axis::kHorizontal, size>(Blur1D<Axis::kVertical, size>(std::move(source), weights), weights));
+}
+
+// Blurs every plane of the source; the result is a link of as many planes.
+template <class Source>
+auto BlurWithRadius(std::shared_ptr<Source> source, float radius) {
+  const int size = Orv::TypeSafe::ElemInSetT_throws<int, Orv::TypeSafe::IntSet<1, 2, 3, 4, 5, 6, 7, 8, 9, 10>>(
+      _mm_cvttss_si32(_mm_set_ss(std::ceil(radius))) + 1);  // not-a-number is refused, as any size out of range
+  decltype(Blur2D<1>(source, radius)) blurred;
+  [&]<int... n>(std::integer_sequence<int, n...>) {
+    (void)((size == n + 1 && (blurred = Blur2D<n + 1>(source, radius))) || ...);
+  }(std::make_integer_sequence<int, 10>());
+  return blurred;
+}
+
+}  // namespace Pix::Toolbox

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <type_traits>
+
+#include "pix/Combinators.h"
+#include "pix/Kernel.h"
+#include "pix/toolbox/Axis.h"
+
+// Largest and smallest values of square neighbourhoods.
+
+namespace Pix::Toolbox {
+
+struct Largest {
+  static constexpr const char* kNames[] = {"MaxV", "MaxH"};
+  template <class B>
+  B operator()(const B& a, const B& b) const {
+    return Max(a, b);
+  }
+};
+struct Smallest {
+  static constexpr const char* kNames[] = {"MinV", "MinH"};
+  template <class B>
+  B operator()(const B& a, const B& b) const {
+    return Min(a, b);
+  }
+};
+
+// The extreme of the 2n + 1 samples along an axis; 16-bit samples are compared as such.
+template <class Extreme, Axis axis, int n, class Source>
+auto Extreme1D(std::shared_ptr<Source> source) {
+  using Sample = typename decltype(source->template Rows<0, 0>({}))::Sample;
+  using B = std::conditional_t<std::is_same_v<Sample, std::int16_t>, Batch<std::int16_t, 1, 16>, F8>;
+  return Kernel<B, Reach<axis>(n)>(Extreme::kNames[int(axis)], std::move(source), [](const auto& at) {
+    B extreme = Along<axis>(at, -n);
+    for (int k = -n + 1; k <= n; ++k) extreme = Extreme()(extreme, Along<axis>(at, k));
+    return extreme;
+  });
+}
+
+template <class Extreme, int n, class Source>
+auto Extreme2D(std::shared_ptr<Source> source) {
+  return Extreme1D<Extreme, Axis::kHorizontal, n>(Extreme1D<Extreme, Axis::kVertical, n>(std::move(source)));
+}
+template <int n, class Source>
+auto Max2D(std::shared_ptr<Source> source) {
+  return Extreme2D<Largest, n>(std::move(source));
+}
+template <int n, class Source>
+auto Min2D(std::shared_ptr<Source> source) {
+  return Extreme2D<Smallest, n>(std::move(source));
+}
+
+// Half the size: the largest sample of each 2 x 2 block.
+template <class Source>
+auto MaxPool2x2(std::shared_ptr<Source> source) {
+  const auto larger = [](const auto& at) {
+    const auto [first, second] = at();
+    return Max(first, second);
+  };
+  auto rows = Kernel<F8>("MaxPool2x2_V", MakeGroup<1, 2>(std::move(source)), larger);
+  return Kernel<F8>("MaxPool2x2_H", MakeGroup<2, 1>(std::move(rows)), larger);
+}
+
+}  // namespace Pix::Toolbox
