@@ -19,7 +19,7 @@ const B& get(const Group<B, Nc, Nr>& group) {
 template <class S, int N>
 Vector<S, N> LoadSamples(const S* samples) {
   Vector<S, N> v;
-  std::memcpy(&v, samples, sizeof v);
+  std::memcpy(&v, samples, N * sizeof(S));  // less than sizeof v for 48 samples, which take the room of 64
   return v;
 }
 
@@ -127,7 +127,7 @@ void StoreInterleaved(D* samples, const B* components) {
   };
   const auto weave = [&]<class V, int... I>(const V& first, const V& second, std::integer_sequence<int, I...>) {
     const Vector<D, N * P> all = __builtin_shufflevector(first, second, (I % N * P + I / N)...);
-    std::memcpy(samples, &all, sizeof all);
+    std::memcpy(samples, &all, N * P * sizeof(D));
   };
   if constexpr (N == 1)
     StoreBatch(samples, components[0]);
