@@ -17,7 +17,8 @@ template <class T, class... Constants>
 class ElemInSetT_throws<T, boost::hana::set<Constants...>> {
  public:
   ElemInSetT_throws(T value) : value_(value) {
-    if (((value == Constants::value) || ...)) return;
+    const bool isMember = ((value == Constants::value) || ...);
+    if (isMember) return;
     std::ostringstream text;
     text << std::boolalpha << __PRETTY_FUNCTION__ << " : " << value << " not in range.";
     throw std::runtime_error(text.str());
