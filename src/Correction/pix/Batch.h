@@ -76,8 +76,12 @@ struct Batch {
   friend Batch operator|(const Batch& a, const Batch& b) { return Apply<Batch>(std::bit_or<>(), a, b); }
   friend Batch operator^(const Batch& a, const Batch& b) { return Apply<Batch>(std::bit_xor<>(), a, b); }
   friend Batch operator~(const Batch& a) { return Apply<Batch>(std::bit_not<>(), a); }
-  friend Batch operator<<(const Batch& a, int bits) { return Map([&](int k) { return a.v[k] << bits; }); }
-  friend Batch operator>>(const Batch& a, int bits) { return Map([&](int k) { return a.v[k] >> bits; }); }
+  friend Batch operator<<(const Batch& a, int bits) {
+    return Map([&](int k) { return a.v[k] << bits; });
+  }
+  friend Batch operator>>(const Batch& a, int bits) {
+    return Map([&](int k) { return a.v[k] >> bits; });
+  }
 
  private:
   struct Greater {
