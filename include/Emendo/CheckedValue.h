@@ -8,19 +8,19 @@
 
 namespace Orv::TypeSafe {
 
-// A value out of a set that is fixed at compile time. It converts from and to a plain T; making one from any other
-// value throws std::runtime_error.
+// A number or an enumerator out of a set that is fixed at compile time. It converts from and to a plain T; making one
+// of any other value throws std::runtime_error.
 template <class T, class Set>
 class ElemInSetT_throws;
 
-template <class T, class... Constants>
-class ElemInSetT_throws<T, boost::hana::set<Constants...>> {
+template <class T, class... Members>
+class ElemInSetT_throws<T, boost::hana::set<Members...>> {
  public:
   ElemInSetT_throws(T value) : value_(value) {
-    const bool isMember = ((value == Constants::value) || ...);
+    const bool isMember = ((value == Members::value) || ...);
     if (isMember) return;
     std::ostringstream text;
-    text << std::boolalpha << __PRETTY_FUNCTION__ << " : " << value << " not in range.";
+    text << __PRETTY_FUNCTION__ << " : " << std::boolalpha << value << " not in range.";
     throw std::runtime_error(text.str());
   }
   operator T() const { return value_; }
@@ -29,11 +29,12 @@ class ElemInSetT_throws<T, boost::hana::set<Constants...>> {
   T value_;
 };
 
+// CheckedInt<1, 2, 5>
 template <int... values>
-using IntSet = boost::hana::set<boost::hana::integral_constant<int, values>...>;
+using CheckedInt = ElemInSetT_throws<int, boost::hana::set<boost::hana::integral_constant<int, values>...>>;
 
-// EnumSet<kSampleLayoutRGB_Planar, SampleLayout{9}>
-template <auto... values>
-using EnumSet = boost::hana::set<std::integral_constant<decltype(values), values>...>;
+// CheckedEnum<SampleLayout, kSampleLayoutRGB_Planar, SampleLayout{9}>
+template <class T, T... values>
+using CheckedEnum = ElemInSetT_throws<T, boost::hana::set<std::integral_constant<T, values>...>>;
 
 }  // namespace Orv::TypeSafe
