@@ -4,8 +4,8 @@
 
 #include "pix/Batch.h"
 
-// Powers and logarithms, some ten times as fast as the standard library's. Their results are the same to the last
-// bit everywhere: only the operations written as `Fma` are fused.
+// Powers and logarithms of whole batches, right to some millionths. The order of the operations and the choice of the
+// fused ones decide the last bits, and with them the codes of a picture: keep both.
 
 namespace Pix {
 namespace Detail {

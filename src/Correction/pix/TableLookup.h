@@ -2,8 +2,8 @@
 
 #include "pix/Samples.h"
 
-// Reading tables at the positions of a batch of pixels. Nothing here looks at a table's size: the positions must lie
-// in the ranges given.
+// Reading tables at the positions of a batch of pixels. Nothing here knows a table's size, so the positions must lie in
+// the ranges given; `FloatTable` (FloatTable.h) takes any.
 
 namespace Pix {
 
@@ -29,13 +29,6 @@ std::pair<Batch<float, R, 8>, Batch<float, R, 8>> GatherPairs(const float* table
     pairs.second.v[k] = __builtin_shufflevector(low, high, 1, 3, 5, 7, 9, 11, 13, 15);
   }
   return pairs;
-}
-
-// The table's value at a position from 0 to its size - 2, linear between two entries.
-template <int R>
-Batch<float, R, 8> InterpolateLut1D(const Batch<float, R, 8>& position, const float* table) {
-  const auto [low, high] = GatherPairs(table, Convert<std::int32_t>(position));
-  return Lerp(position - Floor(position), low, high);
 }
 
 namespace Detail {
