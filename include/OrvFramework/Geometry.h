@@ -39,8 +39,7 @@ class Size {
 class Rect {
  public:
   constexpr Rect() = default;
-  constexpr Rect(int left, int top, int width, int height)
-      : left_(left), top_(top), width_(width), height_(height) {}
+  constexpr Rect(int left, int top, int width, int height) : left_(left), top_(top), width_(width), height_(height) {}
   static constexpr Rect FromSize(const Size& size) { return {0, 0, size.GetWidth(), size.GetHeight()}; }
   // Both corners are pixels inside.
   static constexpr Rect FromPoints(const VecBase2D_T<int, Details::PointTag>& topLeft,
@@ -56,9 +55,7 @@ class Rect {
   constexpr int GetRight() const { return static_cast<int>(EndX() - 1); }
   constexpr int GetBottom() const { return static_cast<int>(EndY() - 1); }
   constexpr Size GetSize() const { return {width_, height_}; }
-  constexpr VecBase2D_T<int, Details::PointTag> GetBottomRightPoint() const {
-    return {GetRight(), GetBottom()};
-  }
+  constexpr VecBase2D_T<int, Details::PointTag> GetBottomRightPoint() const { return {GetRight(), GetBottom()}; }
   constexpr VecBase2D_T<float, Details::PointTag> GetCenterPoint() const {
     return {left_ + width_ / 2.0f, top_ + height_ / 2.0f};
   }
@@ -80,9 +77,7 @@ class Rect {
                     std::max(EndY(), other.EndY()));
   }
   constexpr Rect GetTranslatedRect(int dx, int dy) const { return {left_ + dx, top_ + dy, width_, height_}; }
-  constexpr Rect GetInflatedRect(int n) const {
-    return {left_ - n, top_ - n, width_ + 2 * n, height_ + 2 * n};
-  }
+  constexpr Rect GetInflatedRect(int n) const { return {left_ - n, top_ - n, width_ + 2 * n, height_ + 2 * n}; }
 
   constexpr void Translate(int dx, int dy) { *this = GetTranslatedRect(dx, dy); }
   // Cuts this rect down to what lies in the other; false when no pixel is left.

@@ -20,8 +20,7 @@ class PixelData;
 class ORVImageInfo {
  public:
   ORVImageInfo() = default;
-  ORVImageInfo(const Orv::Size& size, const Orv::Rect& validRect, Orv::SampleType type,
-               Orv::SampleLayout layout)
+  ORVImageInfo(const Orv::Size& size, const Orv::Rect& validRect, Orv::SampleType type, Orv::SampleLayout layout)
       : size_(size), validRect_(validRect), type_(type), layout_(layout) {}
 
   Orv::Size GetSize() const { return size_; }
@@ -54,9 +53,7 @@ class ORVBuffer : public ORVImageInfo {
   const void* GetChannelBufferAddress(unsigned channel) const {
     return channel < planes_.size() ? planes_[channel] : nullptr;
   }
-  void* GetChannelBufferAddress(unsigned channel) {
-    return channel < planes_.size() ? planes_[channel] : nullptr;
-  }
+  void* GetChannelBufferAddress(unsigned channel) { return channel < planes_.size() ? planes_[channel] : nullptr; }
   int GetRowByteSize() const { return rowByteSize_; }
 
   // Makes `out` a view of the rect, cut at this image's right and bottom end; its (0, 0) is the rect's
@@ -81,8 +78,8 @@ class ORVBuffer : public ORVImageInfo {
 
   friend class Orv::PixelData;
   friend ORV_API bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType type,
-                                      Orv::SampleLayout layout, const Orv::Rect* validRect,
-                                      const std::string& name, std::optional<std::uint64_t> option);
+                                      Orv::SampleLayout layout, const Orv::Rect* validRect, const std::string& name,
+                                      std::optional<std::uint64_t> option);
 
   Planes planes_{};
   int rowByteSize_ = 0;
@@ -102,11 +99,11 @@ class ORVImageLocal : public ORVImage {
 // Gives the image new samples, all 0, and lets go what it held. The memory covers the whole size as well as
 // the valid rect, which is the whole size unless one is given. False, with the image left alone: a negative
 // side, an unknown type or layout, or more memory than there is. Name and option are not looked at.
-ORV_API bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType type,
-                             Orv::SampleLayout layout, const Orv::Rect* validRect = nullptr,
-                             const std::string& name = "", std::optional<std::uint64_t> option = {});
-ORV_API bool ORVImage_Create(ORVImage* image, int width, int height, Orv::SampleType type,
-                             Orv::SampleLayout layout, const Orv::Rect* validRect = nullptr,
-                             const std::string& name = "", std::optional<std::uint64_t> option = {});
+ORV_API bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType type, Orv::SampleLayout layout,
+                             const Orv::Rect* validRect = nullptr, const std::string& name = "",
+                             std::optional<std::uint64_t> option = {});
+ORV_API bool ORVImage_Create(ORVImage* image, int width, int height, Orv::SampleType type, Orv::SampleLayout layout,
+                             const Orv::Rect* validRect = nullptr, const std::string& name = "",
+                             std::optional<std::uint64_t> option = {});
 // Takes size, type and layout from the model.
 ORV_API bool ORVImage_Create(ORVImage* image, const ORVImage* model, const std::string& name = "");

@@ -14,7 +14,6 @@ enum LogLevel : int {};
 ORV_API void Logv(const char* component, LogLevel level, const char* format, std::va_list arguments);
 
 // Where records go, one at a time; without a sink to the error stream.
-ORV_API void SetLogSink(
-    std::function<void(const std::string& component, int level, const std::string& text)> sink);
+ORV_API void SetLogSink(std::function<void(const std::string& component, int level, const std::string& text)> sink);
 
 }  // namespace Orv

@@ -40,8 +40,7 @@ class Lut {
 
  private:
   void CheckType(SampleType type) const {
-    if (!IsInitialized() || type != type_)
-      throw std::runtime_error("BufferAs called with the wrong sample type");
+    if (!IsInitialized() || type != type_) throw std::runtime_error("BufferAs called with the wrong sample type");
   }
 
   SampleType type_{};

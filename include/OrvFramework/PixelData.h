@@ -14,8 +14,8 @@ struct NoOwnerShipTag {};
 class PixelData {
  public:
   // Wraps memory that the caller keeps and frees. The list of addresses is only read here.
-  ORV_API PixelData(NoOwnerShipTag, void* const* planes, int planeCount, Orv::SampleType type,
-                    Orv::SampleLayout layout, int width, int height, int rowByteSize);
+  ORV_API PixelData(NoOwnerShipTag, void* const* planes, int planeCount, Orv::SampleType type, Orv::SampleLayout layout,
+                    int width, int height, int rowByteSize);
 
   int Width() const { return buffer_.GetWidth(); }
   int Height() const { return buffer_.GetHeight(); }

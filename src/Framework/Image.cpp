@@ -23,8 +23,7 @@ ORVBuffer ORVBuffer::View(const Orv::Rect& rect) const {
     if (plane) plane += offset;
   }
   const Orv::Size size = rect.GetSize();
-  return {
-      {size, Orv::Rect::FromSize(size), GetSampleType(), GetSampleLayout()}, planes, rowByteSize_, memory_};
+  return {{size, Orv::Rect::FromSize(size), GetSampleType(), GetSampleLayout()}, planes, rowByteSize_, memory_};
 }
 
 bool ORVBuffer::GetClippedSubBuffer(ORVBuffer* out, const Orv::Rect& rect) const {
@@ -39,9 +38,7 @@ std::unique_ptr<const Orv::PixelData> ORVBuffer::GetPixelData() const {
   return std::unique_ptr<const Orv::PixelData>(new Orv::PixelData(View(Orv::Rect::FromSize(GetSize()))));
 }
 
-std::unique_ptr<Orv::PixelData> ORVBuffer::GetPixelData() {
-  return GetSubPixelData(Orv::Rect::FromSize(GetSize()));
-}
+std::unique_ptr<Orv::PixelData> ORVBuffer::GetPixelData() { return GetSubPixelData(Orv::Rect::FromSize(GetSize())); }
 
 std::unique_ptr<Orv::PixelData> ORVBuffer::GetSubPixelData(const Orv::Rect& rect) {
   return std::unique_ptr<Orv::PixelData>(new Orv::PixelData(View(rect)));
@@ -58,8 +55,7 @@ bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType typ
   // The memory reaches from (left, top), at or before the origin, around both the size and the valid rect.
   const std::int64_t left = std::min(0, valid.GetLeft());
   const std::int64_t top = std::min(0, valid.GetTop());
-  const std::int64_t right =
-      std::max<std::int64_t>(size.GetWidth(), std::int64_t{valid.GetLeft()} + valid.GetWidth());
+  const std::int64_t right = std::max<std::int64_t>(size.GetWidth(), std::int64_t{valid.GetLeft()} + valid.GetWidth());
   const std::int64_t bottom =
       std::max<std::int64_t>(size.GetHeight(), std::int64_t{valid.GetTop()} + valid.GetHeight());
 
@@ -72,8 +68,8 @@ bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType typ
   const std::shared_ptr<void> memory(std::calloc(planeCount * rows + 1, rowByteSize), std::free);
   if (!memory) return false;
   const std::int64_t misalignment = reinterpret_cast<std::uintptr_t>(memory.get()) % kCacheLine;
-  std::byte* origin = static_cast<std::byte*>(memory.get()) + (kCacheLine - misalignment) -
-                      top * rowByteSize - left * pixelByteSize;
+  std::byte* origin =
+      static_cast<std::byte*>(memory.get()) + (kCacheLine - misalignment) - top * rowByteSize - left * pixelByteSize;
 
   ORVBuffer::Planes planes{};
   for (int i = 0; i < planeCount; ++i) planes[i] = origin + i * rows * rowByteSize;
@@ -82,12 +78,10 @@ bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType typ
 }
 
 bool ORVImage_Create(ORVImage* image, int width, int height, Orv::SampleType type, Orv::SampleLayout layout,
-                     const Orv::Rect* validRect, const std::string& name,
-                     std::optional<std::uint64_t> option) {
+                     const Orv::Rect* validRect, const std::string& name, std::optional<std::uint64_t> option) {
   return ORVImage_Create(image, Orv::Size(width, height), type, layout, validRect, name, option);
 }
 
 bool ORVImage_Create(ORVImage* image, const ORVImage* model, const std::string& name) {
-  return ORVImage_Create(image, model->GetSize(), model->GetSampleType(), model->GetSampleLayout(), nullptr,
-                         name);
+  return ORVImage_Create(image, model->GetSize(), model->GetSampleType(), model->GetSampleLayout(), nullptr, name);
 }

@@ -84,8 +84,7 @@ bool CheckPixelDataTypesLayouts(const ORVImageInfo& image, std::initializer_list
 }
 
 bool CheckPixelDataValidAndSameSizes(const PixelData& a, const PixelData& b, bool) {
-  return HasSamples(WrapPixelDataInORVImage(a)) && HasSamples(WrapPixelDataInORVImage(b)) &&
-         a.Size() == b.Size();
+  return HasSamples(WrapPixelDataInORVImage(a)) && HasSamples(WrapPixelDataInORVImage(b)) && a.Size() == b.Size();
 }
 
 }  // namespace Orv

@@ -59,7 +59,7 @@ auto Blur2D(std::shared_ptr<Source> source, float radius) {
 // Blurs every plane of the source; the result is a link of as many planes.
 template <class Source>
 auto BlurWithRadius(std::shared_ptr<Source> source, float radius) {
-  const int size = Orv::TypeSafe::ElemInSetT_throws<int, Orv::TypeSafe::IntSet<1, 2, 3, 4, 5, 6, 7, 8, 9, 10>>(
+  const int size = Orv::TypeSafe::CheckedInt<1, 2, 3, 4, 5, 6, 7, 8, 9, 10>(
       _mm_cvttss_si32(_mm_set_ss(std::ceil(radius))) + 1);  // not-a-number is refused, as any size out of range
   decltype(Blur2D<1>(source, radius)) blurred;
   [&]<int... n>(std::integer_sequence<int, n...>) {
