@@ -48,7 +48,7 @@ TEST(Blur, HasBinomialWeightsForAnyRadius) {
   for (const float radius :
        {-0.5f, 9.5f, std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity()}) {
     Plane<float> in({0, 0, 4, 4});
-    EXPECT_THROW(BlurWithRadius(in.Source(), radius), std::runtime_error) << radius;
+    EXPECT_THROW(BlurWithRadius(MakeLink(in.Source()), radius), std::runtime_error) << radius;
   }
 }
 
@@ -58,7 +58,7 @@ TEST(Blur, FiltersEveryPlane) {
       b(a.region, [](int x, int y) { return 3000 - 77 * x * y % 500; });
   Plane<float> outA(a.region), outB(a.region);
   const Region part{2, 1, 36, 9};
-  ProcessRegion(BlurWithRadius(Zip(a.Source(), b.Source()), 3.f), Zip(outA.Destination(), outB.Destination()), part);
+  ProcessRegion(Blur2D<4>(Zip(a.Source(), b.Source()), 3.f), Zip(outA.Destination(), outB.Destination()), part);
   const auto w = ComputeBlur1DWeights<4>(3.f);
   for (int y = 1; y < 9; ++y)
     for (int x = 2; x < 36; ++x) {

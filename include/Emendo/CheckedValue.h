@@ -1,28 +1,24 @@
 #pragma once
 
-#include <algorithm>
+#include <boost/hana/fwd/set.hpp>
 #include <boost/hana/integral_constant.hpp>
-#include <boost/hana/set.hpp>
-#include <boost/hana/unpack.hpp>
 #include <sstream>
 #include <stdexcept>
-#include <vector>
+#include <type_traits>
 
 namespace Orv::TypeSafe {
 
-// The members of a compile-time set, in its order.
+// A number or an enumerator out of a set that is fixed at compile time. It converts from and to a plain T; making one
+// of any other value throws std::runtime_error.
 template <class T, class Set>
-std::vector<T> CollectSetValues() {
-  return boost::hana::unpack(Set{}, [](auto... members) { return std::vector<T>{T(decltype(members)::value)...}; });
-}
+class ElemInSetT_throws;
 
-// A number or an enumerator that belongs to a compile-time set. Making one of another value throws std::runtime_error.
-template <class T, class Set>
-class ElemInSetT_throws {
+template <class T, class... Members>
+class ElemInSetT_throws<T, boost::hana::set<Members...>> {
  public:
   ElemInSetT_throws(T value) : value_(value) {
-    const std::vector<T> allowed = CollectSetValues<T, Set>();
-    if (std::find(allowed.begin(), allowed.end(), value) != allowed.end()) return;
+    const bool isMember = ((value == Members::value) || ...);
+    if (isMember) return;
     std::ostringstream text;
     text << __PRETTY_FUNCTION__ << " : " << std::boolalpha << value << " not in range.";
     throw std::runtime_error(text.str());
@@ -33,9 +29,12 @@ class ElemInSetT_throws {
   T value_;
 };
 
+// CheckedInt<1, 2, 5>
 template <int... values>
-using IntSet = boost::hana::set<boost::hana::int_<values>...>;
-template <int... values>
-using CheckedInt = ElemInSetT_throws<int, IntSet<values...>>;
+using CheckedInt = ElemInSetT_throws<int, boost::hana::set<boost::hana::integral_constant<int, values>...>>;
+
+// CheckedEnum<SampleLayout, kSampleLayoutRGB_Planar, SampleLayout{9}>
+template <class T, T... values>
+using CheckedEnum = ElemInSetT_throws<T, boost::hana::set<std::integral_constant<T, values>...>>;
 
 }  // namespace Orv::TypeSafe

@@ -76,6 +76,12 @@ struct Batch {
   friend Batch operator|(const Batch& a, const Batch& b) { return Apply<Batch>(std::bit_or<>(), a, b); }
   friend Batch operator^(const Batch& a, const Batch& b) { return Apply<Batch>(std::bit_xor<>(), a, b); }
   friend Batch operator~(const Batch& a) { return Apply<Batch>(std::bit_not<>(), a); }
+  friend Batch operator<<(const Batch& a, int bits) {
+    return Map([&](int k) { return a.v[k] << bits; });
+  }
+  friend Batch operator>>(const Batch& a, int bits) {
+    return Map([&](int k) { return a.v[k] >> bits; });
+  }
 
  private:
   struct Greater {
@@ -131,6 +137,13 @@ template <int R, int L>
 Batch<float, R, L> Fma(const Batch<float, R, L>& a, const std::type_identity_t<Batch<float, R, L>>& b,
                        const std::type_identity_t<Batch<float, R, L>>& c) {
   return Batch<float, R, L>::Map([&](int k) { return __builtin_elementwise_fma(a.v[k], b.v[k], c.v[k]); });
+}
+
+// From a at 0 to b at 1.
+template <int R, int L>
+Batch<float, R, L> Lerp(const std::type_identity_t<Batch<float, R, L>>& t, const Batch<float, R, L>& a,
+                        const std::type_identity_t<Batch<float, R, L>>& b) {
+  return (b - a) * t + a;
 }
 
 // The values of a batch as another type: integers exactly, floats without their fraction.

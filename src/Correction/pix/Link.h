@@ -52,6 +52,9 @@ class LinkHelper final : public LinkSourceExpr<T, P, Nc, Nr>, Dumpable {
 
 }  // namespace Detail
 
+template <int planes = 1>
+using FloatLink = std::shared_ptr<Detail::LinkSourceExpr<float, planes>>;
+
 template <class Expr>
 auto MakeLink(std::shared_ptr<Expr> expression) {
   using W = decltype(expression->template Rows<0, 0>({}));

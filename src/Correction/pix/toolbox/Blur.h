@@ -68,4 +68,7 @@ auto BlurWithRadius(std::shared_ptr<Source> source, float radius) {
   return blurred;
 }
 
+// Links are blurred by code that is compiled once.
+FloatLink<> BlurWithRadius(FloatLink<> source, float radius);
+
 }  // namespace Pix::Toolbox

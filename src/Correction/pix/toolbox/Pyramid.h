@@ -100,9 +100,6 @@ auto Up2(std::shared_ptr<Source> source) {
   return Ungroup(std::move(pixels));
 }
 
-template <int planes = 1>
-using FloatLink = std::shared_ptr<Detail::LinkSourceExpr<float, planes>>;
-
 // Any source as float samples behind a link.
 template <class Source>
 auto AsFloat(std::shared_ptr<Source> source) {
@@ -139,5 +136,9 @@ auto UpLevelPairs(unsigned levels, std::shared_ptr<Source> source) -> decltype(A
   if (levels == 2) return MakeLink(Up2(std::move(source)));
   return MakeLink(Up2(UpLevelPairs(levels - 2, std::move(source))));
 }
+
+// Steps between links are compiled once.
+extern template FloatLink<> DownLevels<AntiAliasing::kOn>(unsigned levels, FloatLink<> source);
+extern template FloatLink<> UpLevels<1>(unsigned levels, FloatLink<> source);
 
 }  // namespace Pix::Toolbox

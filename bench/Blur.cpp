@@ -1,0 +1,27 @@
+#include "Bench.h"
+#include "Emendo/BlurCorAPI.h"
+#include "Emendo/BlurMultiscale.h"
+
+namespace {
+
+Bench::Correction Sharpen(float radius) {
+  return [radius](const ORVImage& input, ORVImage& output) {
+    const Orv::Rect all = input.GetValidRect();
+    Orv::BlurCorAPI::ApplySharpen_throws<2>(input, all, {.radius = radius, .amount = 1}, all, output);
+  };
+}
+Bench::Correction Blur(float sigma) {
+  return [sigma](const ORVImage& input, ORVImage& output) {
+    Orv::BlurMultiscale::ApplyBlurMultiscale<2>(input, sigma, output);
+  };
+}
+
+const Bench benches[] = {
+    {"ApplySharpen_throws, radius 2", Orv::kSampleType16s, Orv::kSampleLayoutY, Sharpen(2)},
+    {"ApplySharpen_throws, radius 9", Orv::kSampleType16s, Orv::kSampleLayoutY, Sharpen(9)},
+    {"ApplyBlurMultiscale, sigma 2", Orv::kSampleType32f, Orv::kSampleLayoutY, Blur(2)},
+    {"ApplyBlurMultiscale, sigma 10", Orv::kSampleType32f, Orv::kSampleLayoutY, Blur(10)},
+    {"ApplyBlurMultiscale, sigma 50", Orv::kSampleType32f, Orv::kSampleLayoutY, Blur(50)},
+};
+
+}  // namespace

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "OrvFramework/Matrix33.h"
+#include "pix/Power.h"
+#include "pix/TableLookup.h"
+
+// Arithmetic on the colours of a batch of pixels.
+
+namespace Pix {
+
+template <class B>
+using RGB = std::array<B, 3>;
+
+template <class B, class F>
+RGB<B> PerChannel(const RGB<B>& color, F f) {
+  return {f(color[0]), f(color[1]), f(color[2])};
+}
+
+template <class B>
+RGB<B> operator*(const Matrix33<float>& matrix, const RGB<B>& color) {
+  const auto row = [&, &m = matrix.m](int i) { return m[i] * color[0] + m[i + 1] * color[1] + m[i + 2] * color[2]; };
+  return {row(0), row(3), row(6)};
+}
+template <class B>
+RGB<B> operator*(float factor, const RGB<B>& color) {
+  return PerChannel(color, [=](const B& value) { return factor * value; });
+}
+
+// From a at 0 to b at 1.
+template <class B>
+RGB<B> Lerp(float t, const RGB<B>& a, const RGB<B>& b) {
+  return {Lerp(t, a[0], b[0]), Lerp(t, a[1], b[1]), Lerp(t, a[2], b[2])};
+}
+
+template <class B>
+RGB<B> Clamp(const RGB<B>& color, float low, float high) {
+  return PerChannel(color, [=](const B& value) { return Clamp(value, low, high); });
+}
+
+template <class B>
+RGB<B> PowRGB(const RGB<B>& color, float exponent) {
+  return PerChannel(color, [=](const B& value) { return Pow(value, exponent); });
+}
+
+// Each channel's value in the same table at a position from 0 to its size - 2, linear between two entries.
+template <class B>
+RGB<B> InterpolateLut1DRGB(const RGB<B>& positions, const float* table) {
+  return PerChannel(positions, [=](const B& position) {
+    const auto [low, high] = GatherPairs(table, Convert<std::int32_t>(position));
+    return Lerp(position - Floor(position), low, high);
+  });
+}
+
+// The pixels in which each step of a sort exchanged two channels.
+template <class B>
+struct SortSteps {
+  typename B::Mask first, second, third;
+};
+
+template <class B>
+struct SortedRGB {
+  B low, middle, high;
+  SortSteps<B> steps;
+};
+
+namespace Detail {
+template <class B>
+void Exchange(const typename B::Mask& mask, B& a, B& b) {
+  const B old = a;
+  a = Select(mask, b, a);
+  b = Select(mask, old, b);
+}
+}  // namespace Detail
+
+// Sorts the channels of each pixel:
+//
+//   auto [low, middle, high, steps] = SortRGB(color);
+//   ...
+//   return UnsortRGB({low, middle, high}, steps);
+//
+// Equal channels keep their order.
+template <class B>
+SortedRGB<B> SortRGB(const RGB<B>& color) {
+  auto [a, b, c] = color;
+  SortSteps<B> steps;
+  Detail::Exchange(steps.first = b < a, a, b);
+  Detail::Exchange(steps.second = c < b, b, c);
+  Detail::Exchange(steps.third = b < a, a, b);
+  return {a, b, c, steps};
+}
+
+// Puts the channels back to where they were before the sort.
+template <class B>
+RGB<B> UnsortRGB(const RGB<B>& sorted, const SortSteps<B>& steps) {
+  auto [a, b, c] = sorted;
+  Detail::Exchange(steps.third, a, b);
+  Detail::Exchange(steps.second, b, c);
+  Detail::Exchange(steps.first, a, b);
+  return {a, b, c};
+}
+
+}  // namespace Pix

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "pix/Samples.h"
+
+// Reading tables at the positions of a batch of pixels. Nothing here knows a table's size, so the positions must lie in
+// the ranges given; `FloatTable` (FloatTable.h) takes any.
+
+namespace Pix {
+
+// table[i]
+template <int R>
+Batch<float, R, 8> Gather(const float* table, const Batch<std::int32_t, R, 8>& i) {
+  return Batch<float, R, 8>::Map(
+      [&](int k) { return _mm256_i32gather_ps(table, reinterpret_cast<__m256i>(i.v[k]), sizeof(float)); });
+}
+
+// table[i] and table[i + 1], each pair read at once
+template <int R>
+std::pair<Batch<float, R, 8>, Batch<float, R, 8>> GatherPairs(const float* table, const Batch<std::int32_t, R, 8>& i) {
+  const auto gather = [table](const Vector<std::int32_t, 4>& indices) {
+    return reinterpret_cast<Vector<float, 8>>(
+        _mm256_i32gather_pd(reinterpret_cast<const double*>(table), reinterpret_cast<__m128i>(indices), sizeof(float)));
+  };
+  std::pair<Batch<float, R, 8>, Batch<float, R, 8>> pairs;
+  for (int k = 0; k < R; ++k) {
+    const auto low = gather(__builtin_shufflevector(i.v[k], i.v[k], 0, 1, 2, 3));
+    const auto high = gather(__builtin_shufflevector(i.v[k], i.v[k], 4, 5, 6, 7));
+    pairs.first.v[k] = __builtin_shufflevector(low, high, 0, 2, 4, 6, 8, 10, 12, 14);
+    pairs.second.v[k] = __builtin_shufflevector(low, high, 1, 3, 5, 7, 9, 11, 13, 15);
+  }
+  return pairs;
+}
+
+namespace Detail {
+
+// Eight vectors of eight as the rows of a matrix: its columns.
+inline std::array<Vector<float, 8>, 8> Transpose(const Vector<float, 8>* rows) {
+  std::array<Vector<float, 8>, 8> a, b, columns;
+  for (int i = 0; i < 8; i += 2) {
+    a[i] = __builtin_shufflevector(rows[i], rows[i + 1], 0, 8, 1, 9, 4, 12, 5, 13);
+    a[i + 1] = __builtin_shufflevector(rows[i], rows[i + 1], 2, 10, 3, 11, 6, 14, 7, 15);
+  }
+  for (int i = 0; i < 8; i += 4)
+    for (int j = 0; j < 2; ++j) {
+      b[i + 2 * j] = __builtin_shufflevector(a[i + j], a[i + j + 2], 0, 1, 8, 9, 4, 5, 12, 13);
+      b[i + 2 * j + 1] = __builtin_shufflevector(a[i + j], a[i + j + 2], 2, 3, 10, 11, 6, 7, 14, 15);
+    }
+  for (int i = 0; i < 4; ++i) {
+    columns[i] = __builtin_shufflevector(b[i], b[i + 4], 0, 1, 2, 3, 8, 9, 10, 11);
+    columns[i + 4] = __builtin_shufflevector(b[i], b[i + 4], 4, 5, 6, 7, 12, 13, 14, 15);
+  }
+  return columns;
+}
+
+// The four components of a table of colours at positions between its cells. A cell holds four floats; cell (x, y, z)
+// is number x + width * (y + height * z). Positions lie from 0 to below the last cell of their axis.
+template <class B>
+std::array<B, 4> TrilinearLookup(const std::array<B, 3>& position, const float* cells, int width, int height) {
+  using Int = typename B::Mask;
+  const auto& [x, y, z] = position;
+  const auto index = [](const B& v) { return Convert<std::int32_t>(v); };
+  const Int offset = ((index(z) * height + index(y)) * width + index(x)) * 4;
+  const B fx = x - Floor(x), fy = y - Floor(y), fz = z - Floor(z);
+  const auto blend = [](const auto& f, const auto& a, const auto& b) { return (1.f - f) * a + f * b; };
+
+  // Pixel by pixel, since two neighbours along x are eight floats in a row: one load for each y and z.
+  std::array<Vector<float, 8>, B::kPixels> pairs;
+  for (int i = 0; i < B::kPixels; ++i) {
+    const float* const cell = cells + offset[i];
+    const auto along = [&](int dy) {
+      const auto pair = [&](int dz) { return LoadSamples<float, 8>(cell + 4 * width * (dy + height * dz)); };
+      return blend(F8(fz[i]).v[0], pair(0), pair(1));
+    };
+    pairs[i] = blend(F8(fy[i]).v[0], along(0), along(1));
+  }
+
+  std::array<B, 4> components;
+  for (int k = 0; k < B::kVectors; ++k) {
+    const auto columns = Transpose(&pairs[8 * k]);
+    for (int m = 0; m < 4; ++m) components[m].v[k] = blend(fx.v[k], columns[m], columns[m + 4]);
+  }
+  return components;
+}
+
+// The same for 65 x 65 x 65 cells and positions from 0 to below 64.
+template <class B>
+std::array<B, 4> TrilinearLookup65(const std::array<B, 3>& position, const float* cells) {
+  return TrilinearLookup(position, cells, 65, 65);
+}
+
+}  // namespace Detail
+}  // namespace Pix
