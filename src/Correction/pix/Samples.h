@@ -19,7 +19,7 @@ const B& get(const Group<B, Nc, Nr>& group) {
 template <class S, int N>
 Vector<S, N> LoadSamples(const S* samples) {
   Vector<S, N> v;
-  std::memcpy(&v, samples, N * sizeof(S));  // less than sizeof v for 48 samples, which take the room of 64
+  std::memcpy(&v, samples, sizeof v);
   return v;
 }
 
