@@ -12,8 +12,8 @@ template <class T, int R>
 Batch<T, R, 8> Gather(const T* table, const Batch<std::int32_t, R, 8>& i) {
   static_assert(sizeof(T) == sizeof(int));
   return Batch<T, R, 8>::Map([&](int k) {
-    return reinterpret_cast<Vector<T, 8>>(_mm256_i32gather_epi32(reinterpret_cast<const int*>(table),
-                                                                 reinterpret_cast<__m256i>(i.v[k]), sizeof(T)));
+    return reinterpret_cast<Vector<T, 8>>(
+        _mm256_i32gather_epi32(reinterpret_cast<const int*>(table), reinterpret_cast<__m256i>(i.v[k]), sizeof(T)));
   });
 }
 
