@@ -8,6 +8,8 @@
 #include <memory>
 #include <unordered_map>
 
+#include "TestMask.h"
+
 namespace {
 
 using namespace Orv;
@@ -289,13 +291,7 @@ struct Host {
 
   // Columns 20 to 39 of the picture, at half strength.
   void AddMask(float amount) {
-    RasterizedMask mask;
-    const Rect part(20, 0, 20, kHeight);
-    EXPECT_TRUE(ORVImage_Create(&mask.image, kWidth, kHeight, kSampleType32f, kSampleLayoutY, &part));
-    for (int y = 0; y < kHeight; ++y)
-      for (int x = 0; x < kWidth; ++x)
-        static_cast<float*>(mask.image.GetChannelBufferAddress(0))[y * (mask.image.GetRowByteSize() / 4) + x] = 0.5f;
-    masks.push_back({std::make_shared<RasterizedMask>(mask), amount});
+    masks.push_back({MakeMask({20, 0, 20, kHeight}, 0, [](int, int) { return 0.5f; }), amount});
   }
 
   void Apply(ORVImage& picture, float exposure, ORVImage& output) {
