@@ -70,6 +70,7 @@ struct ContrastTables {
   }
 };
 
+// Brightens or darkens codes by the global exposure and the masks', on the linear side of the tone curve.
 class Exposure {
  public:
   // `exposure` is in the unit of the masks' amounts. Without any the tables are not looked at.
