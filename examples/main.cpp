@@ -8,6 +8,7 @@
 
 #include "Emendo/ApplyRenderingLUT.h"
 #include "Emendo/BlurCorAPI.h"
+#include "Emendo/ColorGrading.h"
 #include "Emendo/MaskBlend.h"
 #include "OrvFramework/PixelData.h"
 #include "PictureFile.h"
@@ -85,6 +86,18 @@ void Render(const ORVImage& input, ORVImage& output) {
   ApplyRenderingLUT_throws<2>(Orv::Lut3D::kUniform, table, input, output);
 }
 
+// Faded blacks and a curve of its own for each channel, like an old print.
+void Grade(const ORVImage& input, ORVImage& output) {
+  const auto curve = [](float black, float white, float gamma) {
+    Orv::Lut lut(Orv::kSampleType32f, 1024, Orv::Lut::kLutInitZero);
+    for (int k = 0; k < 1024; ++k)
+      lut.BufferAs<float>()[k] = 32767 * (black + (white - black) * std::pow(k / 1023.f, gamma));
+    return lut;
+  };
+  Orv::ColorGrading::ApplyRGBLuts_throws<2>(
+      input, input.GetValidRect(), {curve(0.1f, 1, 0.85f), curve(0.07f, 0.95f, 1), curve(0.16f, 0.8f, 1.1f)}, output);
+}
+
 // Add a correction here, and its picture appears.
 constexpr struct {
   const char* name;
@@ -93,6 +106,7 @@ constexpr struct {
     {"sharpened", Sharpen},
     {"blended", LayThroughMasks},
     {"rendered", Render},
+    {"graded", Grade},
 };
 
 }  // namespace
