@@ -5,10 +5,11 @@
 #include <cstdio>
 #include <exception>
 #include <filesystem>
-#include <vector>
 
+#include "BacklitPicture.h"
+#include "Emendo/ApplyRenderingLUT.h"
 #include "Emendo/BlurCorAPI.h"
-#include "Emendo/LightingV3.h"
+#include "Emendo/ColorGrading.h"
 #include "Emendo/MaskBlend.h"
 #include "OrvFramework/PixelData.h"
 #include "PictureFile.h"
@@ -67,45 +68,35 @@ void LayThroughMasks(const ORVImage& input, ORVImage& output) {
                                  output);
 }
 
-// A value for each code.
-template <class T, class F>
-std::vector<T> Table(F value) {
-  std::vector<T> table(32768);
-  for (int code = 0; code < 32768; ++code) table[code] = T(value(code));
-  return table;
+// A look from the cinema: more contrast, green-blue shadows and warm lights.
+void Render(const ORVImage& input, ORVImage& output) {
+  constexpr int kNodes = 65;
+  std::vector<float> table;
+  for (int b = 0; b < kNodes; ++b)
+    for (int g = 0; g < kNodes; ++g)
+      for (int r = 0; r < kNodes; ++r) {
+        const std::array<float, 3> color{r / 63.f, g / 63.f, b / 63.f};
+        const float light = 0.3f * color[0] + 0.59f * color[1] + 0.11f * color[2];
+        const std::array<float, 3> tint{0.16f * light - 0.05f, 0.02f, 0.05f - 0.16f * light};
+        for (std::size_t i = 0; i < 3; ++i) {
+          const float v = std::clamp(light + 0.85f * (color[i] - light) + tint[i], 0.f, 1.f);
+          table.push_back(32767 * (v + 0.6f * v * (1 - v) * (2 * v - 1)));
+        }
+        table.push_back(0);
+      }
+  ApplyRenderingLUT_throws<2>(Orv::Lut3D::kUniform, table, input, output);
 }
 
-constexpr std::array kLuminanceWeights{0.3f, 0.59f, 0.11f};
-const std::vector<int> kSameCodes = Table<int>([](int code) { return code; });
-
-ORVImage MakeGrey(const Orv::Size& size) {
-  ORVImage image;
-  if (!ORVImage_Create(&image, size, Orv::kSampleType16s, Orv::kSampleLayoutY))
-    throw std::runtime_error("No memory for the luminance");
-  return image;
-}
-
-// Exposed for the sky: whatever is not as bright lies in the dark.
-void MakeBacklit(const ORVImage& input, ORVImage& output) {
-  const auto gains = Table<float>([](int code) { return 0.15 + 0.85 * std::clamp((code - 14000) / 10000., 0., 1.); });
-  const Orv::Rect all = input.GetValidRect();
-  ORVImage luminance = MakeGrey(input.GetSize());
-  Orv::LightingV3::ComputeLuminanceAndApplyTC_throws<2>(input, all, kLuminanceWeights, kSameCodes.data(), luminance);
-  Orv::LightingV3::ApplyGain_throws<2>(input, luminance, all, gains.data(), nullptr, nullptr, output);
-}
-
-// The darker the surroundings of a pixel, the brighter it gets.
-void OpenShadows(const ORVImage& input, ORVImage& output) {
-  ORVImage backlit;
-  if (!ORVImage_Create(&backlit, &input)) throw std::runtime_error("No memory for the backlit picture");
-  MakeBacklit(input, backlit);
-
-  const auto gains = Table<float>([](int code) { return 1 + 4 * std::exp(-code / 5000.); });
-  Orv::LightingV3Mask mask(std::make_shared<ORVTileImage>(MakeGrey(input.GetSize())),
-                           std::make_shared<ORVTileImage>(MakeGrey(input.GetSize())));
-  const Orv::Rect all = input.GetValidRect();
-  Orv::LightingV3::ApplyGlobalLightingV3_throws<2>(backlit, all, all, kLuminanceWeights, kSameCodes.data(), 40,
-                                                   gains.data(), nullptr, nullptr, mask, output);
+// Faded blacks and a curve of its own for each channel, like an old print.
+void Grade(const ORVImage& input, ORVImage& output) {
+  const auto curve = [](float black, float white, float gamma) {
+    Orv::Lut lut(Orv::kSampleType32f, 1024, Orv::Lut::kLutInitZero);
+    for (int k = 0; k < 1024; ++k)
+      lut.BufferAs<float>()[k] = 32767 * (black + (white - black) * std::pow(k / 1023.f, gamma));
+    return lut;
+  };
+  Orv::ColorGrading::ApplyRGBLuts_throws<2>(
+      input, input.GetValidRect(), {curve(0.1f, 1, 0.85f), curve(0.07f, 0.95f, 1), curve(0.16f, 0.8f, 1.1f)}, output);
 }
 
 // Add a correction here, and its picture appears.
@@ -113,9 +104,8 @@ constexpr struct {
   const char* name;
   void (*apply)(const ORVImage& input, ORVImage& output);
 } kCorrections[] = {
-    {"sharpened", Sharpen},
-    {"blended", LayThroughMasks},
-    {"backlit", MakeBacklit},
+    {"sharpened", Sharpen},  // the name of the file, and what fills it
+    {"blended", LayThroughMasks},    {"rendered", Render}, {"graded", Grade}, {"backlit", MakeBacklit},
     {"backlit-opened", OpenShadows},
 };
 
