@@ -104,9 +104,8 @@ constexpr struct {
   const char* name;
   void (*apply)(const ORVImage& input, ORVImage& output);
 } kCorrections[] = {
-    {"sharpened", Sharpen},  // the name of the file, and what fills it
-    {"blended", LayThroughMasks},    {"rendered", Render}, {"graded", Grade}, {"backlit", MakeBacklit},
-    {"backlit-opened", OpenShadows},
+    {"sharpened", Sharpen}, {"blended", LayThroughMasks}, {"rendered", Render},
+    {"graded", Grade},      {"backlit", MakeBacklit},     {"backlit-opened", OpenShadows},
 };
 
 }  // namespace
