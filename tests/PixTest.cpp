@@ -169,6 +169,60 @@ TEST(Pix, ComputesSeveralRowsAtOnce) {
   }
 }
 
+// Nodes that read the same one reach up different distances, again and again on the way down.
+TEST(Pix, MakesEachRowOnce) {
+  constexpr int kStages = 5, kReach = 4;
+  Plane<float> in({0, 0, 16, 60}, [](int, int y) { return y * y % 17; }), out(in.region);
+  int rows = 0, needed = 0;
+  const auto above = [&](auto source) {
+    return Kernel<F16, Margin{0, kReach, 0, 0}>("above", source, [&](const auto& at) {
+      ++rows;
+      return at(0, -kReach);
+    });
+  };
+  auto top = MakeLink(in.Source());
+  for (int i = 0; i < kStages; ++i) {
+    const auto first = above(top);
+    const auto second = above(first);
+    top = MakeLink(Kernel<F16>("mix", Zip(top, first, second), [&](const auto& at) {
+      ++rows;
+      const auto [here, there, beyond] = at();
+      return here - there + beyond;
+    }));
+    const int height = 2 + 2 * kReach * i;
+    needed += height + (height + kReach) + height;
+  }
+  ProcessRegion(top, out.Destination(), {0, 50, 16, 52});
+  EXPECT_EQ(rows, needed);
+
+  const std::function<float(int, int)> expected = [&](int stage, int y) {
+    if (stage == 0) return in.At(0, y);
+    return expected(stage - 1, y) - expected(stage - 1, y - kReach) + expected(stage - 1, y - 2 * kReach);
+  };
+  for (int y = 50; y < 52; ++y) EXPECT_EQ(out(3, y), expected(kStages, y));
+}
+
+TEST(Pix, ForgetsTheRunBefore) {
+  Plane<float> in({0, 0, 20, 3}, 1.f), out(in.region);
+  const auto make = [](auto source, int n) {
+    return MakeLink(Kernel<F16, MarginV<9>>(
+        "sum", source, [n](const auto& at) { return at(0, -n) + at(0, n); }, Margin{0, n, 0, n}));
+  };
+  const auto doubled = MakeLink(Kernel<F16>("doubled", in.Source(), [](const auto& at) { return at() + at(); }));
+  const auto graph = make(make(doubled, 1), 1);
+  ProcessRegion(graph, out.Destination(), in.region);
+  EXPECT_EQ(out(19, 2), 8);
+  in.samples.assign(in.samples.size(), 10.f);
+  ProcessRegion(graph, out.Destination(), in.region);
+  EXPECT_EQ(out(19, 2), 80);
+  // Other consumers, perhaps at the addresses of those before.
+  for (int n = 1; n < 10; ++n) {
+    for (int y = 0; y < 3; ++y) in(19, y) = float(y);
+    ProcessRegion(make(doubled, n), out.Destination(), in.region);
+    EXPECT_EQ(out(19, 1), 4) << n;
+  }
+}
+
 // A leaf that counts how often it is asked.
 struct Counter : Detail::ImageSourceExpr<float> {
   using ImageSourceExpr::ImageSourceExpr;

@@ -207,6 +207,13 @@ TEST(Resize, TakesAnySource) {
   ProcessRegion(Resize<float>(Unzip<1>(Zip(other.Source(), in.Source())), 0.5f, 0.5f), unzipped.Destination(),
                 halved.region);
   EXPECT_EQ(unzipped.samples, halved.samples);
+
+  const auto shared = MakeLink(computed);
+  EXPECT_THROW(ProcessRegion(Zip(shared, Resize<float>(shared, 1.f, 1.f)),
+                             Zip(Zip(halved.Destination(), other.Destination()),
+                                 Zip(unzipped.Destination(), unzipped.Destination())),
+                             halved.region),
+               Detail::Exception);
 }
 
 TEST(Interpolate, IsSafeAtAnyPositionAndExactOnTheGrid) {

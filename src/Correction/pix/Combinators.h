@@ -112,7 +112,10 @@ class GroupSourceExpr : Dumpable {
  public:
   explicit GroupSourceExpr(std::shared_ptr<Input> input) : input_(std::move(input)) {}
 
-  void Init(const Request& r) { input_->Init({ScaleUpRegion(r.region, Nc, Nr), Nr * r.first, Nr * r.end, r.consumer}); }
+  void Init(const Request& r) {
+    input_->Init({ScaleUpRegion(r.region, Nc, Nr), r.run, r.consumer, Nr * r.height, Nr * r.first, Nr * r.fresh,
+                  Nr * r.last + Nr - 1, Nr * r.scale});
+  }
   void PreferredInputRegion(const Region& region) { input_->PreferredInputRegion(ScaleUpRegion(region, Nc, Nr)); }
   template <int Before, int After>
   auto Rows(const RowRequest& r) {
@@ -151,8 +154,8 @@ class UngroupSourceExpr : Dumpable {
   explicit UngroupSourceExpr(std::shared_ptr<Input> input) : input_(std::move(input)) {}
 
   void Init(const Request& r) {
-    input_->Init(
-        {ScaleDownRegion(r.region, Nc, Nr), FloorDivide(r.first, Nr), CeilDivide(r.end + Nr - 1, Nr), r.consumer});
+    input_->Init({ScaleDownRegion(r.region, Nc, Nr), r.run, r.consumer, CeilDivide(r.height - 1, Nr) + 1,
+                  (r.first - (Nr - 1)) / Nr, r.fresh / Nr, r.last / Nr, r.scale / Nr});
   }
   void PreferredInputRegion(const Region& region) { input_->PreferredInputRegion(ScaleDownRegion(region, Nc, Nr)); }
   template <int Before, int After>

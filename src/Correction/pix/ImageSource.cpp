@@ -22,17 +22,18 @@ void ImageSourceExpr<T>::Init(const Request& request) {
   if (plane_.padding == Padding::kRepeatEdge && plane_.region.IsEmpty())
     throw std::runtime_error("An image without pixels has no edge to repeat.");
 
+  std::erase_if(readers_, [](const Reader& r) { return r.run.expired(); });
   const auto known =
       std::find_if(readers_.begin(), readers_.end(), [&](const Reader& r) { return r.consumer == request.consumer; });
-  Reader& reader = known != readers_.end() ? *known : readers_.emplace_back(request.consumer);
+  Reader& reader = known != readers_.end() ? *known : readers_.emplace_back(Reader{request.consumer, request.run});
   reader.region = Union(reader.region, request.region);
 
   const Region &wanted = reader.region, &image = plane_.region;
   const bool leavesColumns = wanted.x0 < image.x0 || wanted.x1 > image.x1;
   const bool leavesRows = wanted.y0 < image.y0 || wanted.y1 > image.y1;
   reader.isCopied = leavesColumns || (leavesRows && plane_.padding == Padding::kZero) ||
-                    SharePlaces(request.end - request.first, plane_.stride * std::int64_t(sizeof(T)));
-  reader.rows.Register(request.consumer, request.first, request.end, wanted.x0, wanted.x1);
+                    SharePlaces(request.height, plane_.stride * std::int64_t(sizeof(T)));
+  reader.rows.Register(request.consumer, {request.height, request.first, request.last}, wanted);
 }
 
 template <class T>
@@ -50,7 +51,10 @@ typename ImageSourceExpr<T>::Reader& ImageSourceExpr<T>::FindReader(const void* 
 template <class T>
 const T* ImageSourceExpr<T>::Row(Reader& reader, std::int64_t y) const {
   if (!reader.isCopied) return plane_.data + std::clamp(y, plane_.region.y0, plane_.region.y1 - 1) * plane_.stride;
-  reader.rows.Need(y, [&] { Pad(reader.region, y, reader.rows.template Row<T>(y)); });
+  reader.rows.Need(y, y, [&](std::int64_t next) {
+    if (next >= reader.region.y0) Pad(reader.region, next, reader.rows.template Row<T>(next));
+    return 1;
+  });
   return reader.rows.template Row<T>(y);
 }
 

@@ -45,9 +45,9 @@ class ImageSourceExpr : Dumpable {
 
  private:
   struct Reader {
-    explicit Reader(const void* id) : consumer(id) {}
     const void* consumer;
-    Region region;
+    std::weak_ptr<const Run> run;
+    Region region{};
     bool isCopied = false;
     RowCache rows{{sizeof(T)}};
   };

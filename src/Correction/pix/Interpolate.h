@@ -90,7 +90,9 @@ class ComputedPlanes {
   using T = typename Window::Sample;
 
  public:
-  void Need(const Region& region) {
+  void Need(const Region& region, const std::shared_ptr<Run>& run) {
+    if (run_.lock() != run) needed_ = {};
+    run_ = run;
     needed_ = Union(needed_, region);
     isComputed_ = false;
   }
@@ -118,6 +120,7 @@ class ComputedPlanes {
   }
 
  private:
+  std::weak_ptr<Run> run_;
   Region needed_;
   bool isComputed_ = false;
   std::vector<T> samples_;
@@ -145,8 +148,8 @@ struct SamplerWindow {
 // The box of all positions that a kernel samples for a box of its pixels; ends are included.
 using PositionMap = std::function<std::array<float, 4>(float x0, float y0, float x1, float y1)>;
 
-// Images are sampled in place, anything else is computed first, once, for the positions that can occur. A computed
-// source must not be read by other nodes of the same graph.
+// Images are sampled in place, anything else is computed first, once, for the positions that can occur: a run within
+// the run, so its kernels can't be read by the rest of the graph as well.
 template <class Source, class Method>
 class InterpolateSourceExpr : Dumpable {
   static constexpr bool kIsImage = requires(const Source& s) { GetPlanes(s); };
@@ -164,9 +167,9 @@ class InterpolateSourceExpr : Dumpable {
   void PreferredInputRegion(const Region& region) { source_->PreferredInputRegion(GetInputRegion(region)); }
   void Init(const Request& request) {
     if constexpr (kIsImage)
-      source_->Init({Region{}, 0, 1, this});  // refuses an image without an edge
+      source_->Init({Region{}, request.run, this});  // refuses an image without an edge
     else
-      computed_.Need(GetInputRegion(request.region));
+      computed_.Need(GetInputRegion(request.region), request.run);
   }
   template <int Before, int After>
   auto Rows(const RowRequest&) {

@@ -1,14 +1,42 @@
 #include "pix/Kernel.h"
 
+#include <cmath>
+
 namespace Pix::Detail {
 
+void KernelNode::Join(const std::shared_ptr<Run>& run) {
+  const auto current = run_.lock();
+  if (current == run) return;
+  if (current) throw Exception("A node can't be read by two runs at once.");
+  run_ = run;
+  region_ = {};
+  fresh_ = last_ = -std::numeric_limits<double>::infinity();
+  cache_.Clear();
+}
+
 std::optional<Request> KernelNode::Accept(const Request& request, int width) {
+  Join(request.run);
+  const auto known = std::tuple(region_, fresh_, last_);
   region_ = Widen(Union(region_, request.region), width);
-  const std::int64_t end = request.end + ahead_;
-  highestEnd_ = std::max(highestEnd_, end);
-  cache_.Register(request.consumer, request.first, end, region_.x0, region_.x1);
-  const Request need = Need(region_, highestEnd_);
-  if (need.region == passedOn_.region && need.end == passedOn_.end) return {};
+  fresh_ = std::max(fresh_, request.fresh);
+  last_ = std::max(last_, request.last);
+  cache_.Register(request.consumer, {request.height + ahead_, request.first, request.last + double(ahead_)}, region_);
+  if (known == std::tuple(region_, fresh_, last_)) return {};
+
+  const double start = (double(region_.y0) - last_) / request.scale;
+  request.run->firstRow = std::min(request.run->firstRow, std::int64_t(std::floor(start)));
+  return ForInput({region_, request.run, this, 1, 0, fresh_, last_, request.scale});
+}
+
+Request KernelNode::ForInput(const Request& wanted) const {
+  Request need = wanted;
+  need.region = Inflate(wanted.region, margin_);
+  need.region.y1 += ahead_;
+  need.consumer = this;
+  need.height = margin_.top + 1 + ahead_ + margin_.bottom;
+  need.first = wanted.fresh - double(margin_.top);
+  need.fresh = wanted.fresh + double(margin_.bottom);
+  need.last = wanted.last + double(ahead_ + margin_.bottom);
   return need;
 }
 

@@ -40,19 +40,16 @@ class KernelNode : protected Dumpable {
   KernelNode(std::string name, const Margin& margin, const RowCache::Layout& layout, int rowsAtOnce)
       : name_(std::move(name)), margin_(margin), ahead_(rowsAtOnce - 1), cache_(layout) {}
 
+  // Forgets what an earlier run has left. A node takes part in one run at a time.
+  void Join(const std::shared_ptr<Run>& run);
+
   // Takes in what a consumer asks for. The result is what the input must now be asked for, if that is more than
   // before: a node that is reached over many paths would otherwise pass on each of them.
   std::optional<Request> Accept(const Request& request, int width);
-  void RememberPassedOn(const Request& request) { passedOn_ = request; }
-
   std::optional<Region> AcceptPreferred(const Region& request, int width);
 
-  // What the kernel reads for the rows up to y + end - 1 of a region, or as many more as it computes ahead.
-  Request Need(const Region& wanted, std::int64_t end) const {
-    Region region = Inflate(wanted, margin_);
-    region.y1 += ahead_;
-    return {region, end - 1 - ahead_ - margin_.top, end + margin_.bottom, this};
-  }
+  // What the kernel reads to compute what is wanted of it.
+  Request ForInput(const Request& wanted) const;
 
   std::string name_;
   Margin margin_;
@@ -61,8 +58,8 @@ class KernelNode : protected Dumpable {
   RowCache cache_;
 
  private:
-  std::int64_t highestEnd_ = INT64_MIN;
-  Request passedOn_;
+  std::weak_ptr<Run> run_;
+  double fresh_, last_;  // the highest of all consumers
   Region preferred_;
 };
 
@@ -105,10 +102,7 @@ class KernelSourceExpr : public KernelNode {
   }
 
   void Init(const Request& request) {
-    if (const auto need = Accept(request, std::max(kWidth, B::kPixels))) {
-      input_->Init(*need);
-      RememberPassedOn(*need);
-    }
+    if (const auto need = Accept(request, std::max(kWidth, B::kPixels))) input_->Init(*need);
   }
   void PreferredInputRegion(const Region& wanted) {
     if (const auto need = AcceptPreferred(wanted, kWidth)) input_->PreferredInputRegion(*need);
@@ -116,26 +110,30 @@ class KernelSourceExpr : public KernelNode {
 
   template <int Before, int After>
   auto Rows(const RowRequest& request) {
+    cache_.Need(request.y - request.before, request.y + request.after,
+                [this](std::int64_t y) { return ComputeRows(y); });
     RowWindow<Stored, P, Nc, Nr, Before, After> window;
-    for (std::int64_t k = -request.before; k <= request.after; ++k) {
-      const std::int64_t y = request.y + k;
-      cache_.Need(y, [&] { ComputeRows(y); }, kRowsAtOnce);
+    for (std::int64_t k = -request.before; k <= request.after; ++k)
       for (int plane = 0; plane < P; ++plane)
-        for (int part = 0; part < Nr; ++part) window.Row(plane, k, part) = cache_.template Row<Stored>(y, plane, part);
-    }
+        for (int part = 0; part < Nr; ++part)
+          window.Row(plane, k, part) = cache_.template Row<Stored>(request.y + k, plane, part);
     return window;
   }
 
   // As the last node of a graph: its results go straight to the destination.
-  void InitInput(const Region& wanted)
+  void InitInput(const Region& wanted, const std::shared_ptr<Run>& run)
     requires(kRowsAtOnce == 1)
   {
-    input_->Init(Need(Widen(wanted, B::kPixels), 1));
+    Join(run);
+    input_->Init(ForInput({Widen(wanted, B::kPixels), run, this}));
+  }
+  Window ReadInput(std::int64_t y) const {
+    return input_->template Rows<kMargin.top, kMargin.bottom + kRowsAtOnce - 1>(
+        {y, margin_.top, margin_.bottom + ahead_, this});
   }
   template <class Target>
   void ProcessRow(std::int64_t x0, std::int64_t x1, std::int64_t y, const Target& target) const {
-    const Window window = input_->template Rows<kMargin.top, kMargin.bottom + kRowsAtOnce - 1>(
-        {y, margin_.top, margin_.bottom + ahead_, this});
+    const Window window = ReadInput(y);
     const LocalFunction f = function_;
     ProcessPixels<B::kPixels>(x0, x1, [&](std::int64_t x) { return f(Pixels<B, Window>{window, x, y}); }, target);
   }
@@ -148,8 +146,12 @@ class KernelSourceExpr : public KernelNode {
   }
 
  private:
-  // A function of its own: inlined, the code of a deep graph would grow without end.
-  [[gnu::noinline]] void ComputeRows(std::int64_t y) const {
+  // Returns the number of rows. A function of its own: inlined, the code of a deep graph would grow without end.
+  [[gnu::noinline]] int ComputeRows(std::int64_t y) const {
+    if (y < region_.y0) {  // nobody reads it, but the inputs must keep step
+      ReadInput(y);
+      return 1;
+    }
     if constexpr (kRowsAtOnce == 1) {
       ProcessRow(region_.x0, region_.x1, y, TargetRow(y));
     } else {
@@ -157,6 +159,7 @@ class KernelSourceExpr : public KernelNode {
       for (int i = 0; i < kRowsAtOnce; ++i) targets[i] = TargetRow(y + i);
       ProcessRow(region_.x0, region_.x1, y, targets);
     }
+    return kRowsAtOnce;
   }
   auto TargetRow(std::int64_t y) const {
     std::array<RowTarget<Stored, Nc, Nr>, P> targets;

@@ -17,12 +17,22 @@ namespace Pix::Detail {
 //   auto Rows<Before, After>(const RowRequest&)   a window of rows (Window.h)
 //   void Dump(consumer, out)                      the node and its inputs as Graphviz lines
 
-// What a consumer will read of a node: while the graph produces its row y, the rows
-// y + first ... y + end - 1, and of them the columns of `region`.
+// A run of a graph, from its registration to its last row. All nodes keep step with the row y that the graph produces:
+// so each makes its rows in order, each row once, and needs to keep few. To let them all begin with their first row, a
+// run begins above its region, at `firstRow`.
+struct Run {
+  std::int64_t firstRow;
+};
+
+// What a consumer will read of a node: `region` in all, `height` rows at a time. While the graph produces its row y,
+// these lie between y * scale + first and y * scale + last; those before y * scale + fresh have been read before.
 struct Request {
   Region region;
-  std::int64_t first = 0, end = 1;
-  const void* consumer = nullptr;
+  std::shared_ptr<Run> run;
+  const void* consumer;
+  std::int64_t height = 1;
+  double first = 0, fresh = 0, last = 0;
+  double scale = 1;
 };
 
 // The rows y - before ... y + after, now.

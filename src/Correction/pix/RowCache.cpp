@@ -1,9 +1,8 @@
 #include "pix/RowCache.h"
 
 #include <algorithm>
+#include <cmath>
 #include <new>
-
-#include "pix/Region.h"
 
 namespace Pix::Detail {
 
@@ -13,30 +12,27 @@ constexpr std::int64_t kCacheLine = 64;
 
 void RowCache::Free::operator()(std::byte* p) const { ::operator delete[](p, std::align_val_t(kCacheLine)); }
 
-void RowCache::Register(const void* consumer, std::int64_t first, std::int64_t end, std::int64_t x0, std::int64_t x1) {
-  const auto [entry, isNew] = consumers_.try_emplace(consumer, Window{first, end});
-  Window& window = entry->second;
-  if (!isNew) window = {std::max(window.first, first), std::max(window.end, end)};
-  firstColumn_ = x0;
-  endColumn_ = x1;
-  ready_ = false;
+void RowCache::Register(const void* consumer, const Window& window, const Region& region) {
+  consumers_[consumer] = window;
+  region_ = region;
 }
 
 // Left until the first row is wanted: by then all consumers have registered.
-void RowCache::Allocate() {
+void RowCache::Allocate(std::int64_t wanted) {
   if (consumers_.empty()) throw Exception("VeredUzezoderar internal error in cache init.");
-  std::int64_t first = INT64_MAX, end = INT64_MIN;
+  auto [height, first, last] = consumers_.begin()->second;
   for (const auto& [consumer, window] : consumers_) {
     first = std::min(first, window.first);
-    end = std::max(end, window.end);
+    last = std::max(last, window.last);
   }
-  const std::int64_t width = (endColumn_ - firstColumn_) * layout_.columns * std::int64_t(layout_.sampleSize);
+  const double span = last - first + 0.01;  // thirds of a row are not exact
+  rowCount_ = consumers_.size() == 1 ? height : std::int64_t(std::floor(span)) + 1;
+  next_ = std::min(wanted, region_.y0);
+  const std::int64_t width = region_.GetWidth() * layout_.columns * std::int64_t(layout_.sampleSize);
   // An odd number of cache lines: rows that are read together must not all fall into the same few places.
   pitch_ = (CeilDivide(width, kCacheLine) | 1) * kCacheLine;
-  const std::size_t size = std::size_t(pitch_ * layout_.planes * layout_.rows * (end - first));
+  const std::size_t size = std::size_t(pitch_ * layout_.planes * layout_.rows * rowCount_);
   samples_.reset(new (std::align_val_t(kCacheLine)) std::byte[size]);
-  tags_.assign(std::size_t(end - first), kNoRow);
-  ready_ = true;
 }
 
 }  // namespace Pix::Detail

@@ -4,7 +4,8 @@
 #include <cstdint>
 #include <memory>
 #include <unordered_map>
-#include <vector>
+
+#include "pix/Region.h"
 
 namespace Pix::Detail {
 
@@ -19,51 +20,48 @@ class RowCache {
   };
   explicit RowCache(const Layout& layout) : layout_(layout) {}
 
-  // A consumer reads rows y + first ... y + end - 1, and columns x0 ... x1 - 1, while the graph produces row y.
-  // One that registers again reads at its highest end only: it computes each of its rows once, as early as
-  // anybody needs it. All rows are forgotten, since their places change.
-  void Register(const void* consumer, std::int64_t first, std::int64_t end, std::int64_t x0, std::int64_t x1);
+  // What a consumer reads at a time: `height` rows, between y + first and y + last while the graph produces row y,
+  // counted in rows of this node.
+  struct Window {
+    std::int64_t height;
+    double first, last;
+  };
+  // All consumers together read `region`. One that registers again reads its new window only: it computes each of its
+  // rows once, as early as anybody needs it.
+  void Register(const void* consumer, const Window& window, const Region& region);
+  void Clear() { *this = RowCache(layout_); }
 
-  // Makes sure that row y is there: `fill` is called when another one has its place, and fills `count` rows.
-  template <class Fill>
-  void Need(std::int64_t y, const Fill& fill, int count = 1) {
-    if (!ready_) Allocate();
-    if (tags_[Slot(y)] == y) return;
-    for (int i = 0; i < count; ++i) tags_[Slot(y + i)] = kNoRow;  // and it stays so if `fill` throws
-    fill();
-    for (int i = 0; i < count; ++i) tags_[Slot(y + i)] = y + i;
+  // Makes sure that these rows are there. Rows are made in order: `make(y)` makes row y, or several from there on, and
+  // returns their number.
+  template <class Make>
+  void Need(std::int64_t first, std::int64_t last, const Make& make) {
+    if (!samples_) Allocate(first);
+    if (std::max(first, region_.y0) < next_ - rowCount_)
+      throw Exception("A row was needed again that had been given up.");
+    while (next_ <= last) next_ += make(next_);
   }
 
   // Where sample column 0 of the frame would be, in one of the sample rows of row y.
   template <class T>
   T* Row(std::int64_t y, int plane = 0, int part = 0) const {
-    const std::int64_t row = (Slot(y) * layout_.planes + plane) * layout_.rows + part;
-    return reinterpret_cast<T*>(samples_.get() + row * pitch_) - firstColumn_ * layout_.columns;
+    const std::int64_t place = y - FloorDivide(y, rowCount_) * rowCount_;
+    const std::int64_t row = (place * layout_.planes + plane) * layout_.rows + part;
+    return reinterpret_cast<T*>(samples_.get() + row * pitch_) - region_.x0 * layout_.columns;
   }
 
-  std::int64_t GetRowCount() const { return std::int64_t(tags_.size()); }
-
  private:
-  struct Window {
-    std::int64_t first, end;
-  };
   struct Free {
     void operator()(std::byte* p) const;
   };
-  static constexpr std::int64_t kNoRow = INT64_MIN;
 
-  void Allocate();
-  std::size_t Slot(std::int64_t y) const {
-    const std::int64_t count = GetRowCount(), slot = y % count;
-    return std::size_t(slot < 0 ? slot + count : slot);
-  }
+  void Allocate(std::int64_t wanted);
 
   Layout layout_;
   std::unordered_map<const void*, Window> consumers_;
-  std::int64_t firstColumn_ = 0, endColumn_ = 0;
-  bool ready_ = false;
-  std::vector<std::int64_t> tags_;  // the row that each place holds
-  std::int64_t pitch_ = 0;          // bytes between sample rows
+  Region region_;
+  std::int64_t rowCount_ = 0;
+  std::int64_t next_ = 0;   // the row to be made next
+  std::int64_t pitch_ = 0;  // bytes between sample rows
   std::unique_ptr<std::byte[], Free> samples_;
 };
 

@@ -6,7 +6,7 @@
 namespace Pix {
 namespace Detail {
 template <class Source>
-concept IsKernel = requires(Source& source, const Region& region) { source.InitInput(region); };
+concept IsKernel = requires(Source& source, const Region& region) { source.InitInput(region, nullptr); };
 }  // namespace Detail
 
 // Runs a graph: fills a region of the destination with the source's values. First every node learns which rows
@@ -16,14 +16,18 @@ template <class Source, class Destination>
 void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<Destination>& destination,
                    const Region& region) {
   if (region.IsEmpty()) return;
+  const auto run = std::make_shared<Detail::Run>(region.y0);
   if constexpr (Detail::IsKernel<Source> && requires { destination->Row(0); }) {
-    source->InitInput(region);
+    source->InitInput(region, run);
+    for (std::int64_t y = run->firstRow; y < region.y0; ++y) source->ReadInput(y);
     for (std::int64_t y = region.y0; y < region.y1; ++y)
       source->ProcessRow(region.x0, region.x1, y, destination->Row(y));
   } else {
-    source->Init({Widen(region, F16::kPixels), 0, 1, destination.get()});
-    for (std::int64_t y = region.y0; y < region.y1; ++y)
-      Detail::TakeRow(*destination, source->template Rows<0, 0>({y, 0, 0, destination.get()}), region.x0, region.x1, y);
+    source->Init({Widen(region, F16::kPixels), run, destination.get()});
+    for (std::int64_t y = run->firstRow; y < region.y1; ++y) {
+      const auto window = source->template Rows<0, 0>({y, 0, 0, destination.get()});
+      if (y >= region.y0) Detail::TakeRow(*destination, window, region.x0, region.x1, y);
+    }
   }
 }
 
