@@ -57,6 +57,27 @@ TEST(Pix, StoresTheNearestCodeAndSaturates) {
   }
 }
 
+template <class T>
+T Saturated(double value) {
+  return T(std::clamp<double>(value, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
+}
+template <class From, class... To>
+void SaturatesIntegers() {
+  for (const double value : {-3e9, -4e4, -1., 0., 1., 255., 4e4, 3e9}) {
+    const From from = Saturated<From>(value);
+    const auto into = [from]<class T>(T) {
+      EXPECT_EQ(Detail::ToSample<T>(from), Saturated<T>(from));
+      EXPECT_EQ(Detail::ToSamples<T>(Batch<From, 2, 8>(from))[3], Saturated<T>(from));
+    };
+    (into(To()), ...);
+  }
+}
+TEST(Pix, SaturatesIntegers) {
+  SaturatesIntegers<std::uint8_t, std::uint8_t, std::int16_t, std::uint16_t, std::int32_t>();
+  SaturatesIntegers<std::int16_t, std::uint8_t, std::int16_t, std::uint16_t, std::int32_t>();
+  SaturatesIntegers<std::int32_t, std::uint8_t, std::int16_t, std::uint16_t, std::int32_t>();
+}
+
 // Regions narrower than a batch, of uneven width, beside the image and far outside; neighbours stay untouched.
 TEST(Pix, ReadsNeighboursAndWritesItsRegionOnly) {
   for (const Region image : {Region{0, 0, 64, 8}, Region{0, 0, 16, 8}, Region{50, 1, 64, 5}}) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "pix/Batch.h"
 
 // Samples in memory and batches: loads and the one store rule.
@@ -71,7 +73,8 @@ Vector<D, R * L> ToSamples(const Batch<T, R, L>& b) {
     return v;
   } else {
     using Limits = std::numeric_limits<D>;
-    return __builtin_convertvector(Joined(Clamp(b, T(Limits::min()), T(Limits::max()))), Vector<D, R * L>);
+    const T low = ToSample<T>(Limits::min()), high = ToSample<T>(Limits::max());
+    return __builtin_convertvector(Joined(Clamp(b, low, high)), Vector<D, R * L>);
   }
 }
 
@@ -79,16 +82,16 @@ Vector<D, R * L> ToSamples(const Batch<T, R, L>& b) {
 template <class D, class S>
 D ToSample(S value) {
   using Limits = std::numeric_limits<D>;
-  if constexpr (std::is_same_v<D, S> || std::is_same_v<D, float>)
+  if constexpr (std::is_floating_point_v<D>)
     return D(value);
+  else if constexpr (std::is_integral_v<S>)
+    return D(std::clamp<std::int64_t>(value, Limits::min(), Limits::max()));
   else if (!(value > S(Limits::min())))
     return Limits::min();
   else if (value >= S(Limits::max()))
     return Limits::max();
-  else if constexpr (std::is_same_v<S, float>)
-    return D(_mm_cvtss_si32(_mm_set_ss(value)));
   else
-    return D(value);
+    return D(_mm_cvtss_si32(_mm_set_ss(value)));
 }
 
 template <class D, class B>
