@@ -402,6 +402,20 @@ TEST(Pix, ShowsSinksEveryPixelOnce) {
                 Zip(copy.Destination(), Sink<int>(a.region, [&](const auto& at) { sum += at(); })), a.region);
   EXPECT_EQ(sum, 9 * 38);
   EXPECT_EQ(copy(20, 2), 20);
+  // In place: the sink sees what was there before.
+  const auto zero = Kernel<F16>("?", b.Source(), [](const auto&) { return F16(0.f); });
+  ProcessRegion(Zip(zero, b.Source()), Zip(b.Destination(), Sink<int>(b.region, [&](const auto& at) { sum -= at(); })),
+                b.region);
+  EXPECT_EQ(sum, 0);
+  EXPECT_EQ(b(20, 2), 0);
+}
+
+TEST(Pix, CopiesZipsExactly) {
+  Plane<std::int32_t> in({0, 0, 17, 1}, 123456789), out(in.region);
+  Plane<float> fractions(in.region, 0.1f), copies(in.region);
+  ProcessRegion(Zip(in.Source(), fractions.Source()), Zip(out.Destination(), copies.Destination()), in.region);
+  EXPECT_EQ(out.samples, in.samples);
+  EXPECT_EQ(copies.samples, fractions.samples);
 }
 
 TEST(Pix, MeasuresTheInputOfAnOutput) {

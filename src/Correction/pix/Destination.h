@@ -60,23 +60,25 @@ class KernelDestinationExpr {
   Region region_;
 };
 
-// Float batches hold every sample but those of 32 bits exactly.
-template <class Window>
-struct CopyBatch {
-  using type = F16;
-};
-template <int... n>
-struct CopyBatch<RowWindow<std::int32_t, n...>> {
-  using type = I16;
-};
+// The value of a source, to be copied. Float batches hold every sample but those of 32 bits exactly.
+template <class T, int... n>
+auto LoadExactly(const RowWindow<T, n...>& window, std::int64_t x) {
+  return window.template Load<std::conditional_t<std::is_same_v<T, std::int32_t>, I16, F16>>(x, 0);
+}
+template <class... Windows>
+auto LoadExactly(const ZipWindow<Windows...>& window, std::int64_t x) {
+  return std::apply([x](const auto&... part) { return std::tuple(LoadExactly(part, x)...); }, window.parts);
+}
+
+// Destinations that keep what they get; the others have a sink somewhere.
+template <class Destination>
+concept HasRows = requires(const Destination& destination) { destination.Row(0); };
 
 // Copies a row of a source that is no kernel.
 template <class Destination, class Window>
 void TakeRow(const Destination& destination, const Window& window, std::int64_t x0, std::int64_t x1, std::int64_t y) {
-  using B = typename CopyBatch<Window>::type;
-  if constexpr (requires { destination.Row(y); })
-    ProcessPixels<B::kPixels>(
-        x0, x1, [&](std::int64_t x) { return window.template Load<B>(x, 0); }, destination.Row(y));
+  if constexpr (HasRows<Destination>)
+    ProcessPixels<F16::kPixels>(x0, x1, [&](std::int64_t x) { return LoadExactly(window, x); }, destination.Row(y));
   else
     destination.Take(window, x0, x1, y);
 }
@@ -94,15 +96,18 @@ class ZipDestinationExpr {
   }
   Region GetRegion() const { return std::get<0>(parts_)->GetRegion(); }
   auto Row(std::int64_t y) const
-    requires requires(const Parts&... part) { (part.Row(y), ...); }
+    requires(HasRows<Parts> && ...)
   {
     return std::apply([&](const auto&... part) { return std::tuple(part->Row(y)...); }, parts_);
   }
   template <class Window>
   void Take(const Window& window, std::int64_t x0, std::int64_t x1, std::int64_t y) const {
-    [&]<std::size_t... i>(std::index_sequence<i...>) {
-      (TakeRow(*std::get<i>(parts_), window.template Plane<i>(), x0, x1, y), ...);
-    }(std::make_index_sequence<sizeof...(Parts)>());
+    const auto take = [&]<std::size_t... i>(bool hasRows, std::index_sequence<i...>) {
+      ((HasRows<Parts> == hasRows ? TakeRow(*std::get<i>(parts_), window.template Plane<i>(), x0, x1, y) : void()),
+       ...);
+    };
+    take(false, std::index_sequence_for<Parts...>());  // sinks look first: the output may be the input
+    take(true, std::index_sequence_for<Parts...>());
   }
 
  private:

@@ -17,7 +17,7 @@ void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<
                    const Region& region) {
   if (region.IsEmpty()) return;
   const auto run = std::make_shared<Detail::Run>(region.y0);
-  if constexpr (Detail::IsKernel<Source> && requires { destination->Row(0); }) {
+  if constexpr (Detail::IsKernel<Source> && Detail::HasRows<Destination>) {
     source->InitInput(region, run);
     for (std::int64_t y = run->firstRow; y < region.y0; ++y) source->ReadInput(y);
     for (std::int64_t y = region.y0; y < region.y1; ++y)
