@@ -229,6 +229,8 @@ TEST(Interpolate, IsSafeAtAnyPositionAndExactOnTheGrid) {
   EXPECT_EQ(sample(1.5f, 2.25f), 5);
   EXPECT_EQ(sample(4.5f, 1), -0.625f);  // overshoots
   EXPECT_EQ(sample(-1e30f, 7), 0);
+  EXPECT_THROW(MeasureInput({0, 0, 9, 9}, [](auto ruler) { return Resize<float>(ruler, 1e-30f, 1.f); }),
+               Detail::Exception);
   EXPECT_TRUE(std::isnan(sample(2, std::numeric_limits<float>::infinity())));
 }
 

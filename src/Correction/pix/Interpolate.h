@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <functional>
 #include <vector>
 
@@ -160,7 +161,10 @@ class InterpolateSourceExpr : Dumpable {
 
   Region GetInputRegion(const Region& r) const {
     const auto [x0, y0, x1, y1] = map_(float(r.x0), float(r.y0), float(r.x1 - 1), float(r.y1 - 1));
-    const auto floor = [](float v) { return std::int64_t(std::floor(v)); };
+    const auto floor = [](float v) {
+      if (!(std::abs(v) < 1e9f)) throw Exception("An interpolated source is read without bounds.");
+      return std::int64_t(std::floor(v));
+    };
     return {floor(x0) - Method::kBefore, floor(y0) - Method::kBefore, floor(x1) + Method::kAfter + 1,
             floor(y1) + Method::kAfter + 1};
   }
