@@ -76,7 +76,7 @@ template <class T>
 void ImageSourceExpr<T>::Dump(const std::string& consumer, std::ostream& out) {
   const Region& r = plane_.region;
   const std::string label = fmt::format("{}\\nImage<{}> ({} {} {} {})", name_, TypeName<T>(), r.x0, r.y0, r.x1, r.y1);
-  DumpNode(consumer, out, fmt::format("label=\"{}\" style=filled fillcolor=\"#ffffcc\"", label), {});
+  DumpNode(consumer, out, fmt::format("label=\"{}\" style=filled fillcolor=\"#ffffcc\"", label));
 }
 
 template class ImageSourceExpr<std::uint8_t>;

@@ -47,6 +47,8 @@ class KernelNode : protected Dumpable {
 
   std::optional<Region> AcceptPreferred(const Region& request, int width);
 
+  std::string Describe(const char* kind, const char* stored, const char* value, int vectors, int lanes) const;
+
   // What the kernel reads for the rows up to y + end - 1 of a region, or as many more as it computes ahead.
   Request Need(const Region& wanted, std::int64_t end) const {
     Region region = Inflate(wanted, margin_);
@@ -141,10 +143,9 @@ class KernelSourceExpr : public KernelNode {
   }
 
   void Dump(const std::string& consumer, std::ostream& out) {
-    const std::string kind = std::is_same_v<Input, NoInput> ? "Generate<" : "Loop<";
-    const std::string label = name_ + "\\n" + kind + TypeName<Stored>() + "> (" + TypeName<B>() + ")";
-    DumpNode(consumer, out, "label=\"" + label + "\" style=filled fillcolor=\"#ffccff\"",
-             [&](const std::string& id) { input_->Dump(id, out); });
+    constexpr const char* kKind = std::is_same_v<Input, NoInput> ? "Generate" : "Loop";
+    DumpNode(consumer, out, Describe(kKind, TypeName<Stored>(), TypeName<typename B::Value>(), B::kVectors, B::kLanes),
+             *input_);
   }
 
  private:
