@@ -182,6 +182,30 @@ TEST(Pix, LetsExceptionsOfFunctionsPass) {
   EXPECT_EQ(out(39, 3), 4);
 }
 
+template <class B, int N, class T>
+void SplitsAndJoinsComponents() {
+  std::array<T, N * B::kPixels> samples, joined;
+  for (std::size_t i = 0; i < samples.size(); ++i) samples[i] = T(i + 1);
+  std::array<B, N> components;
+  Detail::LoadInterleaved<B, N>(samples.data(), components.data());
+  for (int i = 0; i < N * B::kPixels; ++i) ASSERT_EQ(components[i % N][i / N], samples[i]) << N << " " << i;
+  Detail::StoreInterleaved<N>(joined.data(), components.data());
+  EXPECT_EQ(joined, samples);
+}
+template <class T>
+void SplitsAndJoinsComponents() {
+  SplitsAndJoinsComponents<F8, 3, T>();
+  SplitsAndJoinsComponents<F16, 2, T>();
+  SplitsAndJoinsComponents<F16, 3, T>();
+  SplitsAndJoinsComponents<F16, 4, T>();
+  SplitsAndJoinsComponents<F32, 4, T>();
+}
+TEST(Pix, SplitsAndJoinsComponents) {
+  SplitsAndJoinsComponents<std::uint8_t>();
+  SplitsAndJoinsComponents<std::int16_t>();
+  SplitsAndJoinsComponents<float>();
+}
+
 // One function serves interleaved and planar pictures.
 TEST(Pix, TreatsInterleavedAndPlanarPixelsAlike) {
   const auto mix = [](const auto& at) {

@@ -2,7 +2,7 @@
 
 #include "pix/Batch.h"
 
-// Samples in memory and batches: loads, the one store rule, and interleaved components.
+// Samples in memory and batches: loads and the one store rule.
 
 namespace Pix::Detail {
 
@@ -19,7 +19,7 @@ const B& get(const Group<B, Nc, Nr>& group) {
 template <class S, int N>
 Vector<S, N> LoadSamples(const S* samples) {
   Vector<S, N> v;
-  std::memcpy(&v, samples, N * sizeof(S));  // less than sizeof v for 48 samples, which take the room of 64
+  std::memcpy(&v, samples, sizeof v);
   return v;
 }
 
@@ -97,45 +97,6 @@ void StoreBatch(D* samples, const B& b) {
   std::memcpy(samples, &v, sizeof v);
 }
 
-// Pixels of N interleaved components: a batch for each component, and back. The compiler turns the
-// shuffles of these long vectors into the blends and byte shuffles that one would write by hand.
-template <class B, int N, class S>
-void LoadInterleaved(const S* samples, B* components) {
-  if constexpr (N == 1 || std::is_arithmetic_v<B>) {
-    for (int m = 0; m < N; ++m) components[m] = LoadBatch<B>(samples + m);
-    return;
-  }
-  const auto all = LoadSamples<S, N * B::kPixels>(samples);
-  const auto load = [&]<int M, int... I>(std::integral_constant<int, M>, std::integer_sequence<int, I...>) {
-    const Vector<S, B::kPixels> one = __builtin_shufflevector(all, all, (N * I + M)...);
-    components[M] = LoadBatch<B>(reinterpret_cast<const S*>(&one));
-  };
-  [&]<int... M>(std::integer_sequence<int, M...>) {
-    (load(std::integral_constant<int, M>(), std::make_integer_sequence<int, B::kPixels>()), ...);
-  }(std::make_integer_sequence<int, N>());
-}
-
-template <int N, class D, class B>
-void StoreInterleaved(D* samples, const B* components) {
-  constexpr int P = B::kPixels;
-  const auto join = []<class V, int... I>(const V& a, const V& b, std::integer_sequence<int, I...>) {
-    return __builtin_shufflevector(a, b, I...);
-  };
-  const auto pair = [&](int m) {
-    return join(ToSamples<D>(components[m]), ToSamples<D>(components[m + 1 < N ? m + 1 : m]),
-                std::make_integer_sequence<int, 2 * P>());
-  };
-  const auto weave = [&]<class V, int... I>(const V& first, const V& second, std::integer_sequence<int, I...>) {
-    const Vector<D, N * P> all = __builtin_shufflevector(first, second, (I % N * P + I / N)...);
-    std::memcpy(samples, &all, N * P * sizeof(D));
-  };
-  if constexpr (N == 1)
-    StoreBatch(samples, components[0]);
-  else if constexpr (N == 2)
-    weave(ToSamples<D>(components[0]), ToSamples<D>(components[1]), std::make_integer_sequence<int, N * P>());
-  else
-    weave(pair(0), pair(2), std::make_integer_sequence<int, N * P>());
-}
 }  // namespace Pix::Detail
 
 template <class B, int Nc, int Nr>

@@ -3,7 +3,7 @@
 #include <array>
 #include <tuple>
 
-#include "pix/Samples.h"
+#include "pix/Interleave.h"
 
 // Where results go. Destinations and row caches alike hand out targets for a row; `Store` puts a batch of results
 // there, whatever its shape.

@@ -3,8 +3,8 @@
 #include <array>
 #include <tuple>
 
+#include "pix/Interleave.h"
 #include "pix/Node.h"
-#include "pix/Samples.h"
 
 // Windows: what a node hands out for a row. They are pointers, fetched once for each row, that are indexed by
 // absolute columns; kernels read their batches through them.

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "OrvFramework/Mask.h"
+#include "pix/ImageNodes.h"
+
+// The values of the host's masks at the pixels of a kernel:
+//
+//   const MaskSampler mask(rasterizedMask);
+//   Kernel<F16>("?", picture, [mask](const auto& at) { return at() * mask(at); });
+//
+// A correction with a list of local adjustments takes them one after the other:
+//
+//   Generate<F16>("exposure", [masks = SampleMasks(masks), exposure](const auto& at) {
+//     F16 sum = exposure;
+//     for (const auto& [mask, amount] : masks) sum += mask(at) * amount;
+//     return sum;
+//   });
+
+namespace Orv {
+
+// Borrows the samples of its mask. Throws std::runtime_error for a missing mask and for one that is no float plane,
+// so make it before anything is written.
+class MaskSampler {
+ public:
+  explicit MaskSampler(const std::shared_ptr<const RasterizedMask>& mask) {
+    PRECONDITION(mask != nullptr && "Missing mask.");
+    outside_ = mask->outsideValue;
+    const ORVImage& image = mask->image;
+    const Pix::Region region = Pix::ToRegion(image.GetValidRect());
+    if (region.IsEmpty()) return;
+    PRECONDITION(image.GetSampleType() == kSampleType32f && "Incompatible sample type for mask.");
+    PRECONDITION(!IsInterlaced(image.GetSampleLayout()) && "Incompatible sample layout for mask.");
+    samples_ = static_cast<const float*>(image.GetChannelBufferAddress(0));
+    PRECONDITION(samples_ != nullptr && "Missing samples of mask.");
+    stride_ = image.GetRowByteSize() / std::int64_t(sizeof(float));
+    region_ = region;
+  }
+
+  template <class Batch, class Window, int plane>
+  Batch operator()(const Pix::Detail::Pixels<Batch, Window, plane>& at) const {
+    const std::int64_t begin = at.column, end = begin + Batch::kPixels;
+    if (at.row < region_.y0 || at.row >= region_.y1 || end <= region_.x0 || begin >= region_.x1) return outside_;
+    const float* const row = samples_ + at.row * stride_;
+    if (begin >= region_.x0 && end <= region_.x1) return Pix::Detail::LoadBatch<Batch>(row + begin);
+
+    std::array<float, Batch::kPixels> values;
+    values.fill(outside_);
+    const std::int64_t first = std::max(begin, region_.x0);
+    std::copy(row + first, row + std::min(end, region_.x1), values.data() + (first - begin));
+    return Pix::Detail::LoadBatch<Batch>(values.data());
+  }
+
+ private:
+  const float* samples_ = nullptr;  // column 0 of row 0 of the frame, which need not lie inside the mask
+  std::int64_t stride_ = 0;
+  Pix::Region region_;
+  float outside_ = 0;
+};
+
+template <class T>
+struct SampledMask {
+  MaskSampler mask;
+  T params;
+};
+
+template <class T>
+std::vector<SampledMask<T>> SampleMasks(const std::vector<MaskWithParams<T>>& masks) {
+  std::vector<SampledMask<T>> sampled;
+  sampled.reserve(masks.size());
+  for (const auto& [mask, params] : masks) sampled.push_back({MaskSampler(mask), params});
+  return sampled;
+}
+
+}  // namespace Orv
