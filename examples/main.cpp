@@ -1,9 +1,12 @@
 // Writes the test picture, and what each correction makes of it, into a folder.
+#include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <exception>
 #include <filesystem>
 
 #include "Emendo/BlurCorAPI.h"
+#include "Emendo/MaskBlend.h"
 #include "OrvFramework/PixelData.h"
 #include "PictureFile.h"
 #include "TestPicture.h"
@@ -26,12 +29,48 @@ void Sharpen(const ORVImage& input, ORVImage& output) {
   }
 }
 
+// 1 in the middle of a circle, and softly down to 0 at its edge.
+std::shared_ptr<Orv::RasterizedMask> RoundMask(int centreX, int centreY, int radius) {
+  auto mask = std::make_shared<Orv::RasterizedMask>();
+  const Orv::Rect square(centreX - radius, centreY - radius, 2 * radius, 2 * radius);
+  if (!ORVImage_Create(&mask->image, 0, 0, Orv::kSampleType32f, Orv::kSampleLayoutY, &square))
+    throw std::runtime_error("No memory for the mask");
+  for (int y = square.GetTop(); y <= square.GetBottom(); ++y) {
+    auto* const row =
+        static_cast<std::byte*>(mask->image.GetChannelBufferAddress(0)) + y * mask->image.GetRowByteSize();
+    for (int x = square.GetLeft(); x <= square.GetRight(); ++x) {
+      const double distance = std::hypot(x - centreX, y - centreY) / radius;
+      reinterpret_cast<float*>(row)[x] = float(std::clamp(2 - 2 * distance, 0.0, 1.0));
+    }
+  }
+  return mask;
+}
+
+// Brighter in one circle, black and white in the other.
+void LayThroughMasks(const ORVImage& input, ORVImage& output) {
+  const Orv::Rect all = input.GetValidRect();
+  ORVImage black, brighter, grey;
+  if (!ORVImage_Create(&black, &input) || !ORVImage_Create(&brighter, &input) || !ORVImage_Create(&grey, &input))
+    throw std::runtime_error("No memory for the layers");
+  const auto everywhere = std::make_shared<Orv::RasterizedMask>();
+  everywhere->outsideValue = 1;
+  Orv::MaskBlend::BasicBlend<2>(input, input, all, Orv::BlendingMode::kScreen, everywhere, brighter);
+  Orv::MaskBlend::BasicBlend<2>(input, black, all, Orv::BlendingMode::kSaturation, everywhere, grey);
+
+  const int height = input.GetHeight();
+  Orv::MaskBlend::NormalBlend<2>(input, {&brighter, &grey}, all,
+                                 {{"brighter", RoundMask(height / 2, height / 2, height * 2 / 5)},
+                                  {"black and white", RoundMask(height, height / 2, height * 2 / 5)}},
+                                 output);
+}
+
 // Add a correction here, and its picture appears.
 constexpr struct {
   const char* name;
   void (*apply)(const ORVImage& input, ORVImage& output);
 } kCorrections[] = {
     {"sharpened", Sharpen},
+    {"blended", LayThroughMasks},
 };
 
 }  // namespace

@@ -3,35 +3,19 @@
 #include <gtest/gtest.h>
 
 #include "PixPlane.h"
+#include "TestMask.h"
 #include "pix/Run.h"
 
 namespace {
 
 using Masks = std::vector<Orv::MaskWithParams<float>>;
 
-std::shared_ptr<Orv::RasterizedMask> Mask(const Orv::Rect& validRect, float outsideValue,
-                                          Orv::SampleType type = Orv::kSampleType32f,
-                                          Orv::SampleLayout layout = Orv::kSampleLayoutY) {
-  auto mask = std::make_shared<Orv::RasterizedMask>();
-  mask->outsideValue = outsideValue;
-  EXPECT_TRUE(ORVImage_Create(&mask->image, 0, 0, type, layout, &validRect));
-  return mask;
-}
-
-float& At(ORVImage& image, int x, int y) {
-  auto* const row =
-      static_cast<std::byte*>(image.GetChannelBufferAddress(0)) + std::ptrdiff_t(y) * image.GetRowByteSize();
-  return reinterpret_cast<float*>(row)[x];
-}
-
 // Rows above and below, batches left and right of the mask, inside it and over its ends; a mask within one batch.
 template <class Batch>
 void ReadsSamplesInsideAndTheOutsideValueElsewhere() {
   for (const Orv::Rect valid : {Orv::Rect(-5, 2, 90, 3), Orv::Rect(10, 1, 5, 1), Orv::Rect(40, -3, 64, 9),
                                 Orv::Rect(3, 3, 0, 2), Orv::Rect(3, 3, 7, -1)}) {
-    const auto mask = Mask(valid, -0.25f);
-    for (int y = valid.GetTop(); y <= valid.GetBottom(); ++y)
-      for (int x = valid.GetLeft(); x <= valid.GetRight(); ++x) At(mask->image, x, y) = float(x + 100 * y);
+    const auto mask = MakeMask(valid, -0.25f, [](int x, int y) { return x + 100 * y; });
     Plane<float> out({-20, -2, 101, 7});
     const auto values = Pix::Generate<Batch>("?", [mask = Orv::MaskSampler(mask)](const auto& at) { return mask(at); });
     Pix::ProcessRegion(values, out.Destination(), out.region);
@@ -50,8 +34,7 @@ TEST(MaskSampling, ReadsSamplesInsideAndTheOutsideValueElsewhere) {
 }
 
 TEST(MaskSampling, FindsRowsBeyondTwoGigabytes) {
-  const auto mask = Mask({0, 600'000, 1000, 1}, 0.f);
-  At(mask->image, 999, 600'000) = 0.5f;
+  const auto mask = MakeMask({0, 600'000, 1000, 1}, 0, [](int x, int) { return x == 999 ? 0.5f : 0; });
   Plane<float> out({984, 600'000, 1000, 600'001});
   const auto values =
       Pix::Generate<Pix::F16>("?", [mask = Orv::MaskSampler(mask)](const auto& at) { return mask(at); });
@@ -60,8 +43,7 @@ TEST(MaskSampling, FindsRowsBeyondTwoGigabytes) {
 }
 
 TEST(MaskSampling, KeepsTheParametersOfAList) {
-  const Orv::Rect none;
-  const auto masks = Orv::SampleMasks(Masks{{Mask(none, 1.f), 2.f}, {Mask(none, 0.5f), -3.f}});
+  const auto masks = Orv::SampleMasks(Masks{{MakeMask(1), 2.f}, {MakeMask(0.5f), -3.f}});
   Plane<float> out({0, 0, 16, 1});
   Pix::ProcessRegion(Pix::Generate<Pix::F16>("?",
                                              [masks](const auto& at) {
@@ -75,10 +57,16 @@ TEST(MaskSampling, KeepsTheParametersOfAList) {
 
 TEST(MaskSampling, RefusesWhatHoldsNoFloats) {
   const Orv::Rect some(0, 0, 4, 4), none;
-  for (const auto& mask : {std::shared_ptr<Orv::RasterizedMask>(), Mask(some, 0, Orv::kSampleType8u),
-                           Mask(some, 0, Orv::kSampleType32f, Orv::kSampleLayoutRGBA_Interlaced)})
-    EXPECT_THROW(Orv::SampleMasks(Masks{{mask, 1.f}}), std::runtime_error);
-  EXPECT_NO_THROW(Orv::MaskSampler(Mask(none, 0, Orv::kSampleType8u)));  // there is nothing to read
+  const auto sample = [](Orv::SampleType type, Orv::SampleLayout layout, const Orv::Rect& validRect) {
+    const auto mask = MakeMask(0);
+    EXPECT_TRUE(ORVImage_Create(&mask->image, 4, 4, type, layout, &validRect));
+    Orv::SampleMasks(Masks{{mask, 1.f}});
+  };
+  EXPECT_NO_THROW(sample(Orv::kSampleType32f, Orv::kSampleLayoutY, some));
+  EXPECT_THROW(sample(Orv::kSampleType8u, Orv::kSampleLayoutY, some), std::runtime_error);
+  EXPECT_THROW(sample(Orv::kSampleType32f, Orv::kSampleLayoutRGBA_Interlaced, some), std::runtime_error);
+  EXPECT_NO_THROW(sample(Orv::kSampleType8u, Orv::kSampleLayoutY, none));  // there is nothing to read
+  EXPECT_THROW(Orv::SampleMasks(Masks{{nullptr, 1.f}}), std::runtime_error);
 }
 
 }  // namespace

@@ -239,6 +239,24 @@ TEST(Pix, TreatsInterleavedAndPlanarPixelsAlike) {
   EXPECT_EQ(out.samples, interleaved.samples);
 }
 
+TEST(Pix, ZipsAsManySourcesAsThereAre) {
+  Plane<std::int16_t> a({0, 0, 20, 2}, [](int x, int) { return x; }),
+      b({0, 0, 20, 2}, [](int, int y) { return 100 * y; });
+  Plane<float> out(a.region);
+  for (const std::size_t count : {0, 1, 2}) {
+    std::vector sources{a.Source(), b.Source()};
+    sources.resize(count);
+    const auto sum = Kernel<F16>("sum", Zip(sources), [count](const auto& at) {
+      const auto values = at();
+      F16 total = 0.5f;
+      for (std::size_t i = 0; i < count; ++i) total += values(i);
+      return total;
+    });
+    ProcessRegion(sum, out.Destination(), {3, 0, 20, 2});
+    EXPECT_EQ(out(19, 1), 0.5f + (count > 0 ? 19 : 0) + (count > 1 ? 100 : 0));
+  }
+}
+
 TEST(Pix, GroupsAndUngroupsBlocks) {
   Plane<std::int16_t> mosaic({0, 0, 40, 6}, [](int x, int y) { return 100 * y + x; }), out(mosaic.region);
   auto turned = Kernel<F16>("turned", MakeGroup<2, 2>(mosaic.Source()), [](const auto& at) {

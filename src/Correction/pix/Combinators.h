@@ -47,6 +47,34 @@ class ZipSourceExpr : Dumpable {
   std::tuple<std::shared_ptr<Parts>...> parts_;
 };
 
+// Sources of one type, as many as there are at run time.
+template <class Part>
+class ListSourceExpr : Dumpable {
+ public:
+  explicit ListSourceExpr(std::vector<std::shared_ptr<Part>> sources) : parts_(std::move(sources)) {}
+
+  void Init(const Request& request) {
+    for (const auto& part : parts_) part->Init(request);
+  }
+  void PreferredInputRegion(const Region& region) {
+    for (const auto& part : parts_) part->PreferredInputRegion(region);
+  }
+  template <int Before, int After>
+  auto Rows(const RowRequest& request) {
+    ListWindow<decltype(std::declval<Part&>().template Rows<Before, After>(request))> window;
+    for (const auto& part : parts_) window.parts.push_back(part->template Rows<Before, After>(request));
+    return window;
+  }
+  void Dump(const std::string& consumer, std::ostream& out) {
+    DumpNode(consumer, out, "label=\"List\"", [&](const std::string& id) {
+      for (const auto& part : parts_) part->Dump(id, out);
+    });
+  }
+
+ private:
+  std::vector<std::shared_ptr<Part>> parts_;
+};
+
 // One part of a zip, or one plane of a kernel with several.
 template <class Input, int i>
 class UnzipSourceExpr : Dumpable {
@@ -151,6 +179,10 @@ class UngroupSourceExpr : Dumpable {
 template <class... Sources>
 auto Zip(std::shared_ptr<Sources>... sources) {
   return std::make_shared<Detail::ZipSourceExpr<Sources...>>(std::move(sources)...);
+}
+template <class Source>
+auto Zip(std::vector<std::shared_ptr<Source>> sources) {
+  return std::make_shared<Detail::ListSourceExpr<Source>>(std::move(sources));
 }
 template <int i, class Source>
 auto Unzip(std::shared_ptr<Source> source) {

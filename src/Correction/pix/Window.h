@@ -2,6 +2,7 @@
 
 #include <array>
 #include <tuple>
+#include <vector>
 
 #include "pix/Interleave.h"
 #include "pix/Node.h"
@@ -68,6 +69,18 @@ struct ZipWindow {
   template <int part>
   const auto& Plane() const {
     return std::get<part>(parts);
+  }
+};
+
+// The windows of a list. A kernel asks for the values that it needs: `values(i)`.
+template <class Window>
+struct ListWindow {
+  static constexpr int kPlanes = 1;
+  std::vector<Window> parts;
+
+  template <class B>
+  auto Load(std::int64_t x, int dy) const {
+    return [this, x, dy](std::size_t i) { return parts[i].template Load<B>(x, dy); };
   }
 };
 

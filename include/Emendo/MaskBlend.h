@@ -1,0 +1,40 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "Emendo/BlendingMode.h"
+#include "Emendo/Export.h"
+#include "OrvFramework/Mask.h"
+
+// Lays processed pictures onto the original through masks: where a mask is 0 the original stays, where it is 1 the
+// processed picture takes its place, and values beyond continue the line. All pictures have 16-bit samples, signed or
+// unsigned, and the masks are floats. The output may be one of the inputs.
+//
+// Throws std::runtime_error, before anything is written, for pictures that differ, rectangles outside them, unknown
+// modes and missing pictures or masks. Pictures with samples of another type are logged and nothing is written.
+
+namespace Orv::MaskBlend {
+
+// Lays one picture, in any mode. The colours are interleaved or in planes, in all pictures alike. An interleaved
+// original also takes a processed picture with an alpha channel, which weights the result as the mask does.
+template <int Variant>
+void BasicBlend(const ORVImage& orig, const ORVImage& processed, const Rect& rect, BlendingMode mode,
+                std::shared_ptr<const RasterizedMask> mask, ORVImage& output);
+
+// Lays one picture over the other, each through its own mask, and rounds at the end only. Grey pictures are taken as
+// well. The names of the masks are not looked at.
+template <int Variant>
+void NormalBlend(const ORVImage& orig, std::vector<const ORVImage*> processed, const Rect& rect,
+                 const std::vector<std::pair<std::string, std::shared_ptr<const RasterizedMask>>>& masks,
+                 ORVImage& output);
+
+extern template EMENDO_API void BasicBlend<2>(const ORVImage&, const ORVImage&, const Rect&, BlendingMode,
+                                              std::shared_ptr<const RasterizedMask>, ORVImage&);
+extern template EMENDO_API void NormalBlend<2>(
+    const ORVImage&, std::vector<const ORVImage*>, const Rect&,
+    const std::vector<std::pair<std::string, std::shared_ptr<const RasterizedMask>>>&, ORVImage&);
+
+}  // namespace Orv::MaskBlend

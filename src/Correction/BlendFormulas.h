@@ -1,0 +1,108 @@
+#pragma once
+
+#include <stdexcept>
+
+#include "Emendo/BlendingMode.h"
+#include "pix/BatchMath.h"
+
+// The blending modes: what becomes of a backdrop b under a source s. Black is 0 and white 1; nothing is clamped.
+
+namespace Orv::Blending {
+
+using Pix::F16;
+using Color = Pix::RGB<F16>;
+
+// The modes that treat each channel by itself.
+template <BlendingMode mode>
+F16 BlendChannel(const F16& b, const F16& s) {
+  using enum BlendingMode;
+  if constexpr (mode == kNormal) return s;
+  if constexpr (mode == kMultiply) return b * s;
+  if constexpr (mode == kScreen) return 1.f - (1.f - b) * (1.f - s);
+  if constexpr (mode == kScreen2) return BlendChannel<kScreen>(b, BlendChannel<kScreen>(s, s));
+  if constexpr (mode == kDarken) return Min(b, s);
+  if constexpr (mode == kLighten) return Max(b, s);
+  if constexpr (mode == kDifference) return Abs(b - s);
+  if constexpr (mode == kExclusion) return s + b - b * 2.f * s;
+  if constexpr (mode == kOverlay) return BlendChannel<kHardLight>(s, b);
+  if constexpr (mode == kHardLight)
+    return Select(s <= 0.5f, BlendChannel<kMultiply>(b, s * 2.f), BlendChannel<kScreen>(b, s * 2.f - 1.f));
+  if constexpr (mode == kColorBurn)
+    return Select(b == 1.f, F16(1.f), Select(s == 0.f, F16(0.f), 1.f - Min(1.f, (1.f - b) / s)));
+  if constexpr (mode == kColorDodge)
+    return Select(b == 0.f, F16(0.f), Select(s == 1.f, F16(1.f), Min(1.f, b / (1.f - s))));
+  if constexpr (mode == kSoftLight) {
+    // A square root, but not as steep near black.
+    const F16 root = Select(b <= 0.25f, ((b * 16.f - 12.f) * b + 4.f) * b, Sqrt(b));
+    return Select(s <= 0.5f, b - (1.f - s * 2.f) * b * (1.f - b), (s * 2.f - 1.f) * (root - b) + b);
+  }
+  if constexpr (mode == kRelighten) {
+    const F16 brightened = Select(b > 0.f, Pow(b, Pow(F16(0.25f), (s - 0.5f) * 2.f)), 0.f);
+    return Select(s <= 0.5f, BlendChannel<kMultiply>(b, s * 2.f), brightened);
+  }
+}
+
+inline F16 Luminosity(const Color& c) { return 0.3f * c[0] + 0.59f * c[1] + 0.11f * c[2]; }
+
+inline F16 Lowest(const Color& c) { return Min(Min(c[0], c[1]), c[2]); }
+inline F16 Highest(const Color& c) { return Max(Max(c[0], c[1]), c[2]); }
+inline F16 Saturation(const Color& c) { return Highest(c) - Lowest(c); }
+
+// Where a channel lies beyond black or white, all are drawn towards the luminosity until it lies there.
+inline Color ClipColor(const Color& c) {
+  const F16 luminosity = Luminosity(c), lowest = Lowest(c), highest = Highest(c);
+  Color clipped = c;
+  const auto draw = [&](const F16::Mask& where, const F16& from, float to) {
+    if (!Any(where)) return;
+    for (F16& v : clipped) {
+      const F16 drawn = (v - luminosity) * (to - luminosity) / (from - luminosity) + luminosity;
+      v = Select(where, Select(from == luminosity, F16(to), drawn), v);  // a grey has no distance to divide by
+    }
+  };
+  draw(lowest < 0.f, lowest, 0.f);
+  draw(highest > 1.f, highest, 1.f);
+  return clipped;
+}
+
+inline Color SetLuminosity(const Color& c, const F16& luminosity) {
+  const F16 d = luminosity - Luminosity(c);
+  return ClipColor({c[0] + d, c[1] + d, c[2] + d});
+}
+
+inline Color SetSaturation(const Color& c, const F16& saturation) {
+  const auto [low, middle, high, steps] = SortRGB(c);
+  const F16 scaled = (middle - low) * saturation / (high - low);
+  return UnsortRGB({0.f, Select(low < high, scaled, 0.f), Select(low < high, saturation, 0.f)}, steps);
+}
+
+template <BlendingMode mode>
+Color Blend(const Color& b, const Color& s) {
+  using enum BlendingMode;
+  if constexpr (mode == kHue)
+    return SetLuminosity(SetSaturation(s, Saturation(b)), Luminosity(b));
+  else if constexpr (mode == kSaturation)
+    return SetLuminosity(SetSaturation(b, Saturation(s)), Luminosity(b));
+  else if constexpr (mode == kLuminosity)
+    return SetLuminosity(b, Luminosity(s));
+  else if constexpr (mode == kColor)
+    return SetLuminosity(s, Luminosity(b));
+  else
+    return {BlendChannel<mode>(b[0], s[0]), BlendChannel<mode>(b[1], s[1]), BlendChannel<mode>(b[2], s[2])};
+}
+
+// Picks one of the instances for all modes:
+//
+//   const auto blend = SelectForMode(mode, [](auto constant) { return &Blend<constant>; });
+template <class Instance>
+auto SelectForMode(BlendingMode mode, const Instance& instance) {
+  constexpr std::size_t kCount = kBlendingModeNames.size();
+  if (std::size_t(mode) >= kCount)
+    throw std::runtime_error(
+        "SwitchHelper::Expander: Unsupported Value : . If you see this, you probably missed to enumerate all set "
+        "values when declaring Expander.");
+  return [&]<std::size_t... i>(std::index_sequence<i...>) {
+    return std::array{instance(std::integral_constant<BlendingMode, BlendingMode(i)>())...}[std::size_t(mode)];
+  }(std::make_index_sequence<kCount>());
+}
+
+}  // namespace Orv::Blending

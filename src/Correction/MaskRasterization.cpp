@@ -1,0 +1,28 @@
+#include "Emendo/MaskRasterization.h"
+
+#include "MaskSampling.h"
+#include "SampleTypeSwitch.h"
+#include "pix/Run.h"
+
+namespace Orv::MaskRasterization {
+
+template <int Variant>
+void BlendMasks(const std::list<std::shared_ptr<const RasterizedMask>>& masks, ORVImage& output,
+                const Rect& outputRect) {
+  SwitchOnExplicitType<std::uint8_t, std::int16_t, float>(output.GetSampleType(), [&](auto type) {
+    using T = typename decltype(type)::type;
+    const auto destination = Pix::OutChannel<T>(output, 0, outputRect);
+    const std::vector<MaskSampler> samplers(masks.begin(), masks.end());
+    const float white = std::is_same_v<T, float> ? 1.f : float(std::numeric_limits<T>::max());
+    const auto united = Pix::Generate<Pix::F16>("union", [&](const auto& at) {
+      Pix::F16 sum = 0.f;
+      for (const MaskSampler& mask : samplers) sum = 1.f - (1.f - mask(at)) * (1.f - sum);
+      return sum * white;
+    });
+    Pix::ProcessRegion(united, destination, destination->GetRegion());
+  });
+}
+
+template EMENDO_API void BlendMasks<2>(const std::list<std::shared_ptr<const RasterizedMask>>&, ORVImage&, const Rect&);
+
+}  // namespace Orv::MaskRasterization
