@@ -60,23 +60,22 @@ std::array<float, 3> Details::GetAirLightWhereDarkChannelIsBright(const ORVImage
   const auto picture = Pix::MakeZip<const std::int16_t>(image, Rect::FromSize(image.GetSize()));
   const auto darkest = Pix::InChannel<std::int16_t>(darkChannel, 0, Rect::FromSize(darkChannel.GetSize()));
   const Pix::Region all = Pix::ToRegion(image.GetValidRect());
-  const auto forEachUnsaturatedPixel = [&](auto function) {
+  // Calls a function for the unsaturated pixels that the dark channel shows at least this bright.
+  const auto forEachPixel = [&](int brightness, auto function) {
     const auto sink = Pix::Sink<std::int16_t>(all, [&](const auto& at) {
       const auto [colour, dark] = at();
       const auto [r, g, b] = colour;
-      if (std::max({r, g, b}) <= kLastUnsaturatedCode) function(dark, r, g, b);
+      if (dark >= brightness && std::max({r, g, b}) <= kLastUnsaturatedCode) function(dark, r, g, b);
     });
     Pix::ProcessRegion(Pix::Zip(picture, darkest), sink, all);
   };
 
-  // Negative codes count as black.
   std::vector<std::int64_t> counts(kBrightestCode + 1);
-  forEachUnsaturatedPixel([&](int dark, int, int, int) { ++counts[std::max(0, dark)]; });
+  forEachPixel(0, [&](int dark, int, int, int) { ++counts[dark]; });
   const int bright = FindBrightLevel(counts, std::int64_t(image.GetWidth()) * image.GetHeight());
 
   std::vector<Colours> colours(kBrightestCode + 1);
-  forEachUnsaturatedPixel([&](int dark, int r, int g, int b) {
-    if (dark < bright) return;
+  forEachPixel(bright, [&](int, int r, int g, int b) {
     Colours& same = colours[std::max(0, int(std::nearbyint(float(r + g + b) / 3.f)))];
     same.r += r;
     same.g += g;

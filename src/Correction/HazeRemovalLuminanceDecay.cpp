@@ -15,7 +15,7 @@ class Sum {
  public:
   void Add(float value) {
     part_ += value;
-    if (++count_ % 65536 != 0) return;
+    if (++count_ % 4096 != 0) return;
     total_ += part_;
     part_ = 0;
   }
