@@ -351,16 +351,15 @@ TEST(LuminanceDecay, ComparesTheMeansOfAllPixels) {
   }
 }
 
-// A sum that is kept in one float loses some per cent of as many pixels.
-TEST(LuminanceDecay, IsRightForLargePictures) {
-  ORVImage picture = Picture({1024, 512}), darkChannel = Codes({1024, 512});
-  Fill(picture, [](int, int, int) { return 11000; });
-  Fill(darkChannel, [](int, int, int) { return 5000; });
-  const float large = EstimateDecay(1, picture, darkChannel, {1, 1, 1});
-  ORVImage one = Picture({1, 1}), oneDark = Codes({1, 1});
-  Fill(one, [](int, int, int) { return 11000; });
-  Fill(oneDark, [](int, int, int) { return 5000; });
-  EXPECT_NEAR(large, EstimateDecay(1, one, oneDark, {1, 1, 1}), 1e-3);
+// With its sum in a single float, a picture of this size would be a tenth off.
+TEST(LuminanceDecay, IsTheSameForLargePictures) {
+  const auto estimate = [](const Orv::Size& size) {
+    ORVImage picture = Picture(size), darkChannel = Codes(size);
+    Fill(picture, [](int, int, int) { return 30000; });
+    Fill(darkChannel, [](int, int, int) { return 8000; });
+    return EstimateDecay(1, picture, darkChannel, {1, 1, 1});
+  };
+  EXPECT_NEAR(estimate({1024, 512}), estimate({1, 1}), 2e-3);
 }
 
 TEST(LuminanceDecay, HasAnAnswerWithoutPixels) {
