@@ -7,6 +7,7 @@
 
 #include "Emendo/BlurCorAPI.h"
 #include "Emendo/MaskBlend.h"
+#include "HazyDay.h"
 #include "OrvFramework/PixelData.h"
 #include "PictureFile.h"
 #include "TestPicture.h"
@@ -71,6 +72,8 @@ constexpr struct {
 } kCorrections[] = {
     {"sharpened", Sharpen},
     {"blended", LayThroughMasks},
+    {"hazy", MakeHazy},
+    {"hazy-cleared", ClearHaze},
 };
 
 }  // namespace

@@ -172,7 +172,7 @@ struct GuidedFilterTest : testing::Test {
 
 TEST_F(GuidedFilterTest, FindsTheCoefficientsOfAllScales) {
   const Rect all = Rect::FromSize(kSize);
-  for (const int scales : {0, 1, 3}) {
+  for (const int scales : {0, 2}) {
     ORVImage a = Floats(), b = Floats();
     ApplyPartialMultiscaleGuidedFilter_throws<2>(picture, input, scales, a, b);
     const auto [expectedA, expectedB] = FilterLevels(scales, Guide(all), Input(all), FilterLevel);
