@@ -98,9 +98,10 @@ TEST(HazeRemoval, TakesTheAirLightFromTheMedianBrightness) {
   EXPECT_EQ(find(30, {32638, 5, 5}, 30, {32639, 9, 9}, 1), (AirLight{32638 * kPerCode, 5 * kPerCode, 5 * kPerCode}));
   EXPECT_EQ(find(30, {32639, 5, 5}, 0, {}, 1), (AirLight{1, 1, 1}));
   EXPECT_EQ(find(30, {0, 0, 0}, 0, {}, 0), (AirLight{kPerCode, kPerCode, kPerCode}));
-  // Negative codes count as black, whichever image they are in.
+  // No table holds negative codes. Those of the picture count as black, those of the dark channel not at all.
   EXPECT_EQ(find(30, {-9000, -9000, -9000}, 0, {}, 5), (AirLight{kPerCode, kPerCode, kPerCode}));
   EXPECT_EQ(find(30, {-9000, -9000, -9000}, 0, {}, -9000), (AirLight{1, 1, 1}));
+  EXPECT_EQ(EstimateAirLight_throws<2>(Picture({64, 0})), (AirLight{1, 1, 1}));
 }
 
 TEST(HazeRemoval, DarkChannelLosesWhatIsSmallerThanItsWindow) {
