@@ -1,10 +1,12 @@
 // Writes the test picture, and what each correction makes of it, into a folder.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
 #include <exception>
 #include <filesystem>
 
+#include "Emendo/ApplyRenderingLUT.h"
 #include "Emendo/BlurCorAPI.h"
 #include "Emendo/MaskBlend.h"
 #include "HazyDay.h"
@@ -65,15 +67,32 @@ void LayThroughMasks(const ORVImage& input, ORVImage& output) {
                                  output);
 }
 
+// A look from the cinema: more contrast, green-blue shadows and warm lights.
+void Render(const ORVImage& input, ORVImage& output) {
+  constexpr int kNodes = 65;
+  std::vector<float> table;
+  for (int b = 0; b < kNodes; ++b)
+    for (int g = 0; g < kNodes; ++g)
+      for (int r = 0; r < kNodes; ++r) {
+        const std::array<float, 3> color{r / 63.f, g / 63.f, b / 63.f};
+        const float light = 0.3f * color[0] + 0.59f * color[1] + 0.11f * color[2];
+        const std::array<float, 3> tint{0.16f * light - 0.05f, 0.02f, 0.05f - 0.16f * light};
+        for (std::size_t i = 0; i < 3; ++i) {
+          const float v = std::clamp(light + 0.85f * (color[i] - light) + tint[i], 0.f, 1.f);
+          table.push_back(32767 * (v + 0.6f * v * (1 - v) * (2 * v - 1)));
+        }
+        table.push_back(0);
+      }
+  ApplyRenderingLUT_throws<2>(Orv::Lut3D::kUniform, table, input, output);
+}
+
 // Add a correction here, and its picture appears.
 constexpr struct {
   const char* name;
   void (*apply)(const ORVImage& input, ORVImage& output);
 } kCorrections[] = {
-    {"sharpened", Sharpen},
-    {"blended", LayThroughMasks},
-    {"hazy", MakeHazy},
-    {"hazy-cleared", ClearHaze},
+    {"sharpened", Sharpen}, {"blended", LayThroughMasks}, {"rendered", Render},
+    {"hazy", MakeHazy},     {"hazy-cleared", ClearHaze},
 };
 
 }  // namespace

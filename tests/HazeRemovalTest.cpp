@@ -8,6 +8,7 @@
 #include "Field.h"
 #include "HazeRemovalGuidedFilter.h"
 #include "OrvFramework/ThreadPool.h"
+#include "TestImage.h"
 #include "TestMask.h"
 #include "pix/Kernel.h"
 #include "pix/Ruler.h"
@@ -20,49 +21,34 @@ using Orv::Rect;
 constexpr float kPerCode = 3.0518509e-05f;
 constexpr Orv::Size kSize(64, 40);
 
-ORVImage Image(Orv::SampleType type, Orv::SampleLayout layout, const Orv::Size& size = kSize) {
-  ORVImage image;
-  EXPECT_TRUE(ORVImage_Create(&image, size, type, layout));
-  return image;
-}
 ORVImage Picture(const Orv::Size& size = kSize) {
-  return Image(Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar, size);
+  return MakeImage(Rect::FromSize(size), Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar);
 }
-ORVImage Codes(const Orv::Size& size = kSize) { return Image(Orv::kSampleType16s, Orv::kSampleLayoutY, size); }
-ORVImage Floats(const Orv::Size& size = kSize) { return Image(Orv::kSampleType32f, Orv::kSampleLayoutY, size); }
+ORVImage Codes(const Orv::Size& size = kSize) {
+  return MakeImage(Rect::FromSize(size), Orv::kSampleType16s, Orv::kSampleLayoutY);
+}
+ORVImage Floats(const Orv::Size& size = kSize) {
+  return MakeImage(Rect::FromSize(size), Orv::kSampleType32f, Orv::kSampleLayoutY);
+}
 
-template <class T = short>
-T& At(ORVImage& image, int x, int y, unsigned channel = 0) {
-  return static_cast<T*>(image.GetChannelBufferAddress(channel))[y * (image.GetRowByteSize() / int(sizeof(T))) + x];
-}
 template <class T = short, class F>
 void Fill(ORVImage& image, F value) {
-  for (unsigned i = 0; i < image.GetNbChannels(); ++i)
+  for (int i = 0; i < int(image.GetNbChannels()); ++i)
     for (int y = 0; y < image.GetHeight(); ++y)
-      for (int x = 0; x < image.GetWidth(); ++x) At<T>(image, x, y, i) = T(value(x, y, int(i)));
+      for (int x = 0; x < image.GetWidth(); ++x) At<T>(image, x, y, i) = T(value(x, y, i));
 }
 // All codes that can be, some of them negative.
 int Noise(int x, int y, int i) { return (x * 7919 + y * 6007 + i * 104729) % 33500 - 700; }
 
 // The samples of a readable part, whose edge is repeated.
 template <class T = short>
-Field Edged(ORVImage& image, const Rect& part, unsigned channel = 0) {
+Field Edged(ORVImage& image, const Rect& part, int channel = 0) {
   return Field([&image, part, channel](int x, int y) {
     return float(At<T>(image, std::clamp(x, part.GetLeft(), part.GetRight()),
                        std::clamp(y, part.GetTop(), part.GetBottom()), channel));
   });
 }
 short ToCode(float value) { return short(std::nearbyint(std::clamp(value, -32768.f, 32767.f))); }
-
-template <class F>
-std::string Failure(F f) {
-  try {
-    f();
-  } catch (const std::runtime_error& error) {
-    return error.what();
-  }
-  return "none";
-}
 
 TEST(HazeRemoval, FindsTheColourOfTheHaze) {
   // A scene of dark and bright spots, further away and so with more haze towards the top; a lamp and a white wall.
@@ -130,7 +116,7 @@ TEST(HazeRemoval, DarkChannelLosesWhatIsSmallerThanItsWindow) {
       ComputeNormalizedDarkChannel_throws<2>(picture, readable, air, radius, darkChannel, part);
       for (int y = 0; y < 40; ++y)
         for (int x = 0; x < 64; ++x)
-          ASSERT_EQ(At(darkChannel, x, y), part.Includes({x, y, 1, 1}) ? opened(x, y) : -7)
+          ASSERT_EQ(At<short>(darkChannel, x, y), part.Includes({x, y, 1, 1}) ? opened(x, y) : -7)
               << "radius " << radius << " at " << x << ", " << y;
     }
   }
@@ -230,7 +216,7 @@ TEST_F(GuidedFilterTest, SaysWhatItReads) {
   apply(full);
   for (int y = 0; y < 40; ++y)
     for (int x = 0; x < 64; ++x)
-      if (!read.Includes({x, y, 1, 1})) At(input, x, y) = 32000;
+      if (!read.Includes({x, y, 1, 1})) At<short>(input, x, y) = 32000;
   apply(masked);
   for (int x = 30; x < 46; ++x) EXPECT_EQ(At<float>(full, x, 20), At<float>(masked, x, 20));
 }
@@ -275,7 +261,7 @@ TEST(HazeRemoval, ClearsByItsFormula) {
   const Colour airLight{0.7f, 0.85f, 1};
   ORVImage picture = Picture(), haze = Floats();
   Fill(picture, Noise);
-  for (int i = 0; i < 3; ++i) At(picture, 40, 20, i) = 0;
+  for (int i = 0; i < 3; ++i) At<short>(picture, 40, 20, i) = 0;
   Fill<float>(haze, [](int x, int y, int) { return float((x * 31 + y * 17) % 64) / 63; });
   const auto halfMask = MakeMask({10, 5, 20, 20}, 0.25f, [](int x, int) { return float(x) / 30; });
   const std::vector<Orv::MaskWithParams<float>> masks{{halfMask, -90.f}, {MakeMask(0.5f), 70.f}};
@@ -291,7 +277,7 @@ TEST(HazeRemoval, ClearsByItsFormula) {
     ORVImage output = Picture(), inPlace = Picture();
     Fill(output, [](int, int, int) { return -7; });
     Fill(inPlace, Noise);
-    for (int i = 0; i < 3; ++i) At(inPlace, 40, 20, i) = 0;
+    for (int i = 0; i < 3; ++i) At<short>(inPlace, 40, 20, i) = 0;
     const auto& changes = hasMasks ? masks : decltype(masks){};
     ApplyHazeRemoval_throws<2>(changes, picture, output, haze, airLight, slider, decay, part);
     ApplyHazeRemoval_throws<2>(changes, inPlace, inPlace, haze, airLight, slider, decay, part);
@@ -300,12 +286,13 @@ TEST(HazeRemoval, ClearsByItsFormula) {
         const bool inMask = x >= 10 && x < 30 && y >= 5 && y < 25;
         const float sum = hasMasks ? 0.5f * 70 + ((inMask ? float(x) / 30 : 0.25f) * -90 + slider) : slider;
         Colour pixel;
-        for (int i = 0; i < 3; ++i) pixel[i] = float(At(picture, x, y, i)) * kPerCode;
+        for (int i = 0; i < 3; ++i) pixel[i] = float(At<short>(picture, x, y, i)) * kPerCode;
         const Colour clear = Clear(pixel, At<float>(haze, x, y), airLight, std::clamp(sum, 0.f, 100.f) / 100, decay);
         for (int i = 0; i < 3; ++i) {
           const bool isInside = part.Includes({x, y, 1, 1});
-          ASSERT_EQ(At(output, x, y, i), isInside ? ToCode(clear[i] * 32767) : -7) << x << ", " << y << ", " << i;
-          ASSERT_EQ(At(inPlace, x, y, i), isInside ? At(output, x, y, i) : At(picture, x, y, i));
+          ASSERT_EQ(At<short>(output, x, y, i), isInside ? ToCode(clear[i] * 32767) : -7)
+              << x << ", " << y << ", " << i;
+          ASSERT_EQ(At<short>(inPlace, x, y, i), isInside ? At<short>(output, x, y, i) : At<short>(picture, x, y, i));
         }
       }
   }
@@ -338,8 +325,8 @@ TEST(LuminanceDecay, ComparesTheMeansOfAllPixels) {
       for (int x = 0; x < 33; ++x) {
         Colour pixel, clear;
         for (int i = 0; i < 3; ++i) {
-          pixel[i] = float(At(picture, x, y, i)) * kPerCode;
-          const float gain = 1 / (1 - 0.9f * float(At(darkChannel, x, y)) * kPerCode);
+          pixel[i] = float(At<short>(picture, x, y, i)) * kPerCode;
+          const float gain = 1 / (1 - 0.9f * float(At<short>(darkChannel, x, y)) * kPerCode);
           clear[i] = std::clamp((pixel[i] - airLight[i]) * gain + airLight[i], 0.f, 1.f);
         }
         before += Luminance(pixel) / float(33 * height);
@@ -410,7 +397,7 @@ TEST(HazeRemoval, RefusesBeforeItWrites) {
   EXPECT_EQ(apply(codes, output, floats, 50, tooLarge), notInside);
   EXPECT_EQ(apply(codes, output, floats, 50, all), notPlanar);
   EXPECT_EQ(apply(picture, dark, floats, 50, all), notPlanar);
-  EXPECT_EQ(At(output, 3, 3), -7);
+  EXPECT_EQ(At<short>(output, 3, 3), -7);
 
   EXPECT_EQ(Failure([&] { ComputeNormalizedDarkChannel_throws<2>(codes, all, {1, 1, 1}, 1, small, all); }),
             "darkChannel.GetSize() == inputImage.GetSize() && \" bad dark channel size\" ; precondition failed.");

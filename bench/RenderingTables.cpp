@@ -1,0 +1,61 @@
+#include <cmath>
+#include <random>
+
+#include "Bench.h"
+#include "Emendo/AdobeColorPart1.h"
+#include "Emendo/ApplyRenderingLUT.h"
+
+namespace {
+
+constexpr auto k16 = Orv::kSampleType16s;
+constexpr auto kRGB = Orv::kSampleLayoutRGB_Planar;
+
+const std::vector<float>& Table() {
+  static const std::vector<float> table = [] {
+    std::vector<float> cells(65 * 65 * 65 * 4);
+    for (std::size_t i = 0; i < cells.size(); ++i) cells[i] = 32767 * std::pow(float(i % 260) / 259, 0.8f);
+    return cells;
+  }();
+  return table;
+}
+
+// Pictures whose neighbours read the same cells, and pictures whose don't.
+template <class Code>
+ORVImage Paint(const ORVImage& model, Code code) {
+  ORVImage picture;
+  if (!ORVImage_Create(&picture, &model)) throw std::runtime_error("No memory for the picture");
+  for (unsigned plane = 0; plane < 3; ++plane)
+    for (int y = 0; y < picture.GetHeight(); ++y) {
+      auto* const row = static_cast<std::byte*>(picture.GetChannelBufferAddress(plane)) + y * picture.GetRowByteSize();
+      for (int x = 0; x < picture.GetWidth(); ++x) reinterpret_cast<short*>(row)[x] = short(code(x, y, int(plane)));
+    }
+  return picture;
+}
+const ORVImage& Smooth(const ORVImage& model) {
+  static const ORVImage picture =
+      Paint(model, [](int x, int y, int plane) { return (x * (plane + 1) + y * 2) % 32768; });
+  return picture;
+}
+const ORVImage& Random(const ORVImage& model) {
+  static std::minstd_rand random;
+  static const ORVImage picture = Paint(model, [](int, int, int) { return random() >> 16; });
+  return picture;
+}
+
+const Bench benches[] = {
+    {"ApplyRenderingLUT_throws, smooth picture", k16, kRGB,
+     [](const ORVImage& input, ORVImage& output) {
+       ApplyRenderingLUT_throws<2>(Orv::Lut3D::kUniform, Table(), Smooth(input), output);
+     }},
+    {"ApplyRenderingLUT_throws, random colours", k16, kRGB,
+     [](const ORVImage& input, ORVImage& output) {
+       ApplyRenderingLUT_throws<2>(Orv::Lut3D::kUniform, Table(), Random(input), output);
+     }},
+    {"ApplyAdobeColorPart1, smooth picture", k16, kRGB,
+     [](const ORVImage& input, ORVImage& output) {
+       Orv::AdobeColorPart1::ApplyAdobeColorPart1<2>(Smooth(input), input.GetValidRect(), 32767,
+                                                     {{1, 0, 0, 0, 1, 0, 0, 0, 1}}, 1, Table(), {}, 0, output);
+     }},
+};
+
+}  // namespace

@@ -1,0 +1,114 @@
+#include "Emendo/AdobeColorPart1.h"
+
+#include "CellRange.h"
+#include "RenderingTable.h"
+#include "pix/ImageNodes.h"
+#include "pix/Run.h"
+
+namespace Orv::AdobeColorPart1 {
+
+namespace {
+
+using Pix::F16;
+using Pix::I16;
+using Color = Pix::RGB<F16>;
+
+constexpr float kWhite = 32767;
+
+// The host's gain map, read between its gains.
+class GainMap {
+ public:
+  GainMap(const GainMapWrapper& map, const Size& picture)
+      : map_(map), width_(float(picture.GetWidth())), height_(float(picture.GetHeight())) {
+    PRECONDITION(map.gains != nullptr && "Missing gain map.");
+    // Indices have 31 bits, so that no product below overflows.
+    const std::uint64_t size = std::min<std::uint64_t>(map.gains->size(), INT32_MAX);
+    for (const std::uint64_t count : {map.rows, map.columns, map.levels})
+      PRECONDITION(count > 0 && count < size && "Invalid size of the gain map.");
+    const std::uint64_t places = (map.rows + 1) * (map.columns + 1);
+    PRECONDITION(places <= size && places * (map.levels + 1) <= size && "The gain map is too short.");
+  }
+
+  F16 operator()(const F16& x, const F16& y, const Color& color) const {
+    const auto& [r, g, b] = color;
+    const auto& w = map_.weights;
+    const F16 value = w[0] * r + w[1] * g + w[2] * b + w[3] * Min(Min(r, g), b) + w[4] * Max(Max(r, g), b);
+    const F16 column = Clamp((x / width_ - map_.originX) / map_.spacingX, 0.f, float(map_.columns - 1));
+    const F16 row = Clamp((y / height_ - map_.originY) / map_.spacingY, 0.f, float(map_.rows - 1));
+    const F16 level = Clamp(value / kWhite, 0.f, 1.f) * float(map_.levels - 1);
+
+    const int levelStep = int(map_.levels + 1), rowStep = int(map_.columns + 1);
+    const auto whole = [](const F16& v) { return Pix::Convert<std::int32_t>(v); };
+    const I16 first = (whole(row) * rowStep + whole(column)) * levelStep + whole(level);
+    const auto blend = [](const F16& position, const F16& here, const F16& next) {
+      const F16 f = position - Floor(position);
+      return (1.f - f) * here + f * next;
+    };
+    // At a column, for the level below and the one above.
+    const auto atColumn = [&](int dx) {
+      const auto [low, high] = Pix::GatherPairs(map_.gains->data(), first + dx * levelStep);
+      const auto [nextLow, nextHigh] = Pix::GatherPairs(map_.gains->data(), first + (dx + rowStep) * levelStep);
+      return std::pair(blend(row, low, nextLow), blend(row, high, nextHigh));
+    };
+    const auto [leftLow, leftHigh] = atColumn(0);
+    const auto [rightLow, rightHigh] = atColumn(1);
+    return blend(level, blend(column, leftLow, rightLow), blend(column, leftHigh, rightHigh));
+  }
+
+ private:
+  GainMapWrapper map_;
+  float width_, height_;
+};
+
+}  // namespace
+
+template <int Variant>
+void ApplyAdobeColorPart1(const ORVImage& input, const Rect& rect, float inputFullScale, const Matrix33<float>& matrix,
+                          float outputGain, const std::vector<float>& hueSatLut,
+                          const std::optional<GainMapWrapper>& gainMap, float gainMapStrength, ORVImage& output) {
+  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
+  const auto destination = Pix::MakeZip<std::int16_t>(output, rect);
+  std::optional<RenderingTable> hueSatTable;
+  if (!hueSatLut.empty()) hueSatTable.emplace(hueSatLut);
+  std::optional<GainMap> gains;
+  if (gainMap) gains.emplace(*gainMap, input.GetSize());
+
+  const float scale = kWhite / inputFullScale;
+  const auto colors = Pix::Kernel<F16>("?", source, [=](const auto& at) {
+    const auto [r, g, b] = at();
+    Color color = matrix * (scale * Color{r, g, b});
+    if (hueSatTable) {
+      const auto cell =
+          (*hueSatTable)(Clamp(RenderingTable::kLastNode / kWhite * color, 0.f, RenderingTable::kLastNode));
+      color = {cell[0], cell[1], cell[2]};
+    }
+    color = outputGain * color;
+    if (!gains) return Clamp(color, 0.f, kWhite);
+    const F16 gain = ((*gains)(at.x(), at.y(), color) - 1.f) * gainMapStrength + 1.f;
+    return PerChannel(color, [&](const F16& value) { return value * gain; });
+  });
+  Pix::ProcessRegion(colors, destination, Pix::ToRegion(rect));
+}
+
+template <int Variant>
+void ComputeHueSatLUT_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
+                             const DNGHSV3DLut& hueSatMap, Lut3D::Storage& outputLUT) {
+  CheckCellRange(renderingLUT, startX, stopX, outputLUT);
+  // The map is the host's: it sees each cell once, in order.
+  for (std::int64_t i = startX; i < stopX; i += Components) {
+    const auto* const cell = renderingLUT.GetData().data() + i;
+    const std::array<float, 3> in{cell[0], cell[1], cell[2]};
+    std::array<float, Components> out{};
+    hueSatMap.Execute(in.data(), out.data());
+    out[3] = 0;
+    std::copy(out.begin(), out.end(), outputLUT.GetData().begin() + i);
+  }
+}
+
+template EMENDO_API void ApplyAdobeColorPart1<2>(const ORVImage&, const Rect&, float, const Matrix33<float>&, float,
+                                                 const std::vector<float>&, const std::optional<GainMapWrapper>&, float,
+                                                 ORVImage&);
+template EMENDO_API void ComputeHueSatLUT_throws<2>(const Lut3D::Storage&, std::int64_t, std::int64_t,
+                                                    const DNGHSV3DLut&, Lut3D::Storage&);
+
+}  // namespace Orv::AdobeColorPart1
