@@ -4,6 +4,8 @@
 #include "Bench.h"
 #include "Emendo/AdobeColorPart1.h"
 #include "Emendo/ApplyRenderingLUT.h"
+#include "Emendo/ColorGrading.h"
+#include "Emendo/ColorLookup.h"
 
 namespace {
 
@@ -50,6 +52,20 @@ const Bench benches[] = {
     {"ApplyRenderingLUT_throws, random colours", k16, kRGB,
      [](const ORVImage& input, ORVImage& output) {
        ApplyRenderingLUT_throws<2>(Orv::Lut3D::kUniform, Table(), Random(input), output);
+     }},
+    {"Apply3DLUT_throws, smooth picture", k16, kRGB,
+     [](const ORVImage& input, ORVImage& output) {
+       Orv::ColorLookup::Apply3DLUT_throws<2>(Smooth(input), input.GetValidRect(), Table().data(), output);
+     }},
+    {"Apply3DLUT_throws, random colours", k16, kRGB,
+     [](const ORVImage& input, ORVImage& output) {
+       Orv::ColorLookup::Apply3DLUT_throws<2>(Random(input), input.GetValidRect(), Table().data(), output);
+     }},
+    {"ApplyRGBLuts_throws", k16, kRGB,
+     [](const ORVImage& input, ORVImage& output) {
+       static const Orv::Lut curve(Orv::kSampleType32f, 1024, Orv::Lut::kLutInitZero);
+       static const Orv::ColorGrading::RGBLUTs curves{curve, curve, curve};
+       Orv::ColorGrading::ApplyRGBLuts_throws<2>(input, input.GetValidRect(), curves, output);
      }},
     {"ApplyAdobeColorPart1, smooth picture", k16, kRGB,
      [](const ORVImage& input, ORVImage& output) {

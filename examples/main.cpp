@@ -6,8 +6,10 @@
 #include <exception>
 #include <filesystem>
 
+#include "BacklitPicture.h"
 #include "Emendo/ApplyRenderingLUT.h"
 #include "Emendo/BlurCorAPI.h"
+#include "Emendo/ColorGrading.h"
 #include "Emendo/MaskBlend.h"
 #include "HazyDay.h"
 #include "OrvFramework/PixelData.h"
@@ -86,13 +88,25 @@ void Render(const ORVImage& input, ORVImage& output) {
   ApplyRenderingLUT_throws<2>(Orv::Lut3D::kUniform, table, input, output);
 }
 
+// Faded blacks and a curve of its own for each channel, like an old print.
+void Grade(const ORVImage& input, ORVImage& output) {
+  const auto curve = [](float black, float white, float gamma) {
+    Orv::Lut lut(Orv::kSampleType32f, 1024, Orv::Lut::kLutInitZero);
+    for (int k = 0; k < 1024; ++k)
+      lut.BufferAs<float>()[k] = 32767 * (black + (white - black) * std::pow(k / 1023.f, gamma));
+    return lut;
+  };
+  Orv::ColorGrading::ApplyRGBLuts_throws<2>(
+      input, input.GetValidRect(), {curve(0.1f, 1, 0.85f), curve(0.07f, 0.95f, 1), curve(0.16f, 0.8f, 1.1f)}, output);
+}
+
 // Add a correction here, and its picture appears.
 constexpr struct {
   const char* name;
   void (*apply)(const ORVImage& input, ORVImage& output);
 } kCorrections[] = {
-    {"sharpened", Sharpen}, {"blended", LayThroughMasks}, {"rendered", Render},
-    {"hazy", MakeHazy},     {"hazy-cleared", ClearHaze},
+    {"sharpened", Sharpen},   {"blended", LayThroughMasks},    {"rendered", Render}, {"graded", Grade},
+    {"backlit", MakeBacklit}, {"backlit-opened", OpenShadows}, {"hazy", MakeHazy},   {"hazy-cleared", ClearHaze},
 };
 
 }  // namespace

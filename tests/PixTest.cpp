@@ -144,6 +144,31 @@ TEST(Pix, PadsWithZeros) {
     for (int x = 0; x < 8; ++x) ASSERT_EQ(out(x, y), x >= 2 && x < 5 && y >= 2 && y < 4 ? 7 : 0);
 }
 
+// Three rows at once, for consumers that read different rows around their own.
+TEST(Pix, ComputesSeveralRowsAtOnce) {
+  for (const std::int64_t height : {1, 2, 7}) {
+    Plane<std::int16_t> in({0, 0, 21, height}, [](int x, int y) { return x + 100 * y * y; });
+    Plane<float> out(in.region), direct(in.region);
+    const auto differences = Kernel<F8, Margin{0, 2, 0, 1}, void, 16, 3>("?", in.Source(), [](const auto& at) {
+      return std::array{at(0, 1) - at(0, -2), at(0, 2) - at(0, -1), at(0, 3) - at(0, 0)};
+    });
+    const auto later = Kernel<F16, Margin{0, 0, 0, 2}>("?", differences, [](const auto& at) { return at(0, 2); });
+    const auto earlier = Kernel<F16, Margin{0, 3, 0, 0}>("?", differences, [](const auto& at) { return at(0, -3); });
+    const auto both = Kernel<F16>("?", Zip(later, earlier), [](const auto& at) {
+      const auto [a, b] = at();
+      return a * 10000.f + b;
+    });
+    ProcessRegion(both, out.Destination(), in.region);
+    ProcessRegion(differences, direct.Destination(), in.region);
+    const auto difference = [&](int x, int y) { return float(in.At(x, y + 1) - in.At(x, y - 2)); };
+    for (int y = 0; y < height; ++y)
+      for (int x = 0; x < 21; ++x) {
+        ASSERT_EQ(out(x, y), difference(x, y + 2) * 10000.f + difference(x, y - 3)) << y;
+        ASSERT_EQ(direct(x, y), difference(x, y)) << y;
+      }
+  }
+}
+
 // A leaf that counts how often it is asked.
 struct Counter : Detail::ImageSourceExpr<float> {
   using ImageSourceExpr::ImageSourceExpr;

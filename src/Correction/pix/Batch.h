@@ -128,9 +128,9 @@ template <int R, int L>
 Batch<float, R, L> Abs(const Batch<float, R, L>& a) {
   return Batch<float, R, L>::Map([&](int k) { return __builtin_elementwise_abs(a.v[k]); });
 }
-template <int R, int L>
-Batch<float, R, L> Sqrt(const Batch<float, R, L>& a) {
-  return Batch<float, R, L>::Map([&](int k) { return __builtin_elementwise_sqrt(a.v[k]); });
+template <class T, int R, int L>
+Batch<T, R, L> Sqrt(const Batch<T, R, L>& a) {
+  return Batch<T, R, L>::Map([&](int k) { return __builtin_elementwise_sqrt(a.v[k]); });
 }
 // a * b + c, rounded once.
 template <int R, int L>

@@ -4,8 +4,9 @@ namespace Pix::Detail {
 
 std::optional<Request> KernelNode::Accept(const Request& request, int width) {
   region_ = Widen(Union(region_, request.region), width);
-  highestEnd_ = std::max(highestEnd_, request.end);
-  cache_.Register(request.consumer, request.first, request.end, region_.x0, region_.x1);
+  const std::int64_t end = request.end + ahead_;
+  highestEnd_ = std::max(highestEnd_, end);
+  cache_.Register(request.consumer, request.first, end, region_.x0, region_.x1);
   const Request need = Need(region_, highestEnd_);
   if (need.region == passedOn_.region && need.end == passedOn_.end) return {};
   return need;

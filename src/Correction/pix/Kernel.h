@@ -26,11 +26,19 @@ struct Shape<Group<B, Nc, Nr>> {
   static constexpr int kPlanes = 1, kColumns = Nc, kRows = Nr;
 };
 
+// One row's part of what a function returns that computes several rows at once: an array with a result for each.
+template <class Result, int kRowsAtOnce>
+struct ResultOfRow : std::tuple_element<0, Result> {};
+template <class Result>
+struct ResultOfRow<Result, 1> {
+  using type = Result;
+};
+
 // All of a kernel node that does not depend on its function.
 class KernelNode : protected Dumpable {
  protected:
-  KernelNode(std::string name, const Margin& margin, const RowCache::Layout& layout)
-      : name_(std::move(name)), margin_(margin), cache_(layout) {}
+  KernelNode(std::string name, const Margin& margin, const RowCache::Layout& layout, int rowsAtOnce)
+      : name_(std::move(name)), margin_(margin), ahead_(rowsAtOnce - 1), cache_(layout) {}
 
   // Takes in what a consumer asks for. The result is what the input must now be asked for, if that is more than
   // before: a node that is reached over many paths would otherwise pass on each of them.
@@ -39,14 +47,17 @@ class KernelNode : protected Dumpable {
 
   std::optional<Region> AcceptPreferred(const Region& request, int width);
 
-  // What the kernel reads for the rows up to y + end - 1 of a region.
+  // What the kernel reads for the rows up to y + end - 1 of a region, or as many more as it computes ahead.
   Request Need(const Region& wanted, std::int64_t end) const {
-    return {Inflate(wanted, margin_), end - 1 - margin_.top, end + margin_.bottom, this};
+    Region region = Inflate(wanted, margin_);
+    region.y1 += ahead_;
+    return {region, end - 1 - ahead_ - margin_.top, end + margin_.bottom, this};
   }
 
   std::string name_;
   Margin margin_;
-  Region region_;  // what all consumers together read
+  std::int64_t ahead_;  // rows that are computed together with the one that is wanted
+  Region region_;       // what all consumers together read
   RowCache cache_;
 
  private:
@@ -72,11 +83,11 @@ struct NoInput {
 // Computes its rows with a function, a batch of pixels at a time, and keeps them for its consumers.
 // `Stored` is the type of the kept samples, `kWidth` the number of pixels that a region is widened to when a
 // graph is only asked for the input it would read.
-template <class Input, class B, Margin kMargin, class StoredOrVoid, int kWidth, class Function>
+template <class Input, class B, Margin kMargin, class StoredOrVoid, int kWidth, int kRowsAtOnce, class Function>
 class KernelSourceExpr : public KernelNode {
-  using Window = decltype(std::declval<Input&>().template Rows<kMargin.top, kMargin.bottom>({}));
+  using Window = decltype(std::declval<Input&>().template Rows<kMargin.top, kMargin.bottom + kRowsAtOnce - 1>({}));
   using Result = std::decay_t<std::invoke_result_t<const Function&, const Pixels<B, Window>&>>;
-  using Shape = Detail::Shape<Result>;
+  using Shape = Detail::Shape<typename ResultOfRow<Result, kRowsAtOnce>::type>;
   using Stored = std::conditional_t<std::is_void_v<StoredOrVoid>, typename Shape::Sample, StoredOrVoid>;
   static constexpr int P = Shape::kPlanes, Nc = Shape::kColumns, Nr = Shape::kRows;
   // A copy that no stored pixel can change keeps its constants in registers.
@@ -85,7 +96,7 @@ class KernelSourceExpr : public KernelNode {
 
  public:
   KernelSourceExpr(std::string name, std::shared_ptr<Input> input, const Margin& margin, Function function)
-      : KernelNode(std::move(name), margin, {sizeof(Stored), P, Nc, Nr}),
+      : KernelNode(std::move(name), margin, {sizeof(Stored), P, Nc, Nr}, kRowsAtOnce),
         input_(std::move(input)),
         function_(std::move(function)) {
     if (margin.left > kMargin.left || margin.top > kMargin.top || margin.right > kMargin.right ||
@@ -108,7 +119,7 @@ class KernelSourceExpr : public KernelNode {
     RowWindow<Stored, P, Nc, Nr, Before, After> window;
     for (std::int64_t k = -request.before; k <= request.after; ++k) {
       const std::int64_t y = request.y + k;
-      cache_.Need(y, [&] { ComputeRow(y); });
+      cache_.Need(y, [&] { ComputeRows(y); }, kRowsAtOnce);
       for (int plane = 0; plane < P; ++plane)
         for (int part = 0; part < Nr; ++part) window.Row(plane, k, part) = cache_.template Row<Stored>(y, plane, part);
     }
@@ -116,10 +127,15 @@ class KernelSourceExpr : public KernelNode {
   }
 
   // As the last node of a graph: its results go straight to the destination.
-  void InitInput(const Region& wanted) { input_->Init(Need(Widen(wanted, B::kPixels), 1)); }
+  void InitInput(const Region& wanted)
+    requires(kRowsAtOnce == 1)
+  {
+    input_->Init(Need(Widen(wanted, B::kPixels), 1));
+  }
   template <class Target>
   void ProcessRow(std::int64_t x0, std::int64_t x1, std::int64_t y, const Target& target) const {
-    const Window window = input_->template Rows<kMargin.top, kMargin.bottom>({y, margin_.top, margin_.bottom, this});
+    const Window window = input_->template Rows<kMargin.top, kMargin.bottom + kRowsAtOnce - 1>(
+        {y, margin_.top, margin_.bottom + ahead_, this});
     const LocalFunction f = function_;
     ProcessPixels<B::kPixels>(x0, x1, [&](std::int64_t x) { return f(Pixels<B, Window>{window, x, y}); }, target);
   }
@@ -133,14 +149,23 @@ class KernelSourceExpr : public KernelNode {
 
  private:
   // A function of its own: inlined, the code of a deep graph would grow without end.
-  [[gnu::noinline]] void ComputeRow(std::int64_t y) const {
+  [[gnu::noinline]] void ComputeRows(std::int64_t y) const {
+    if constexpr (kRowsAtOnce == 1) {
+      ProcessRow(region_.x0, region_.x1, y, TargetRow(y));
+    } else {
+      std::array<decltype(TargetRow(y)), kRowsAtOnce> targets;
+      for (int i = 0; i < kRowsAtOnce; ++i) targets[i] = TargetRow(y + i);
+      ProcessRow(region_.x0, region_.x1, y, targets);
+    }
+  }
+  auto TargetRow(std::int64_t y) const {
     std::array<RowTarget<Stored, Nc, Nr>, P> targets;
     for (int plane = 0; plane < P; ++plane)
       for (int part = 0; part < Nr; ++part) targets[plane].rows[part] = cache_.template Row<Stored>(y, plane, part);
     if constexpr (P == 1)
-      ProcessRow(region_.x0, region_.x1, y, targets[0]);
+      return targets[0];
     else
-      ProcessRow(region_.x0, region_.x1, y, targets);
+      return targets;
   }
 
   std::shared_ptr<Input> input_;
@@ -157,10 +182,13 @@ class KernelSourceExpr : public KernelNode {
 // `Group` of samples that form one pixel. With `Stored` the rows that are kept have another sample type than the
 // batch: they are rounded, and the next node sees the rounded codes. A margin given at run time may be smaller
 // than the one that the function is compiled for.
-template <class B, Detail::Margin kMargin = Detail::Margin{}, class Stored = void, int kWidth = B::kPixels, class Input,
-          class Function>
+//
+// Kernels that read many rows are slowed down by memory. With `kRowsAtOnce` the function returns an array with a result
+// for each of the rows y, y + 1, ..., and reads the rows that these have in common once.
+template <class B, Detail::Margin kMargin = Detail::Margin{}, class Stored = void, int kWidth = B::kPixels,
+          int kRowsAtOnce = 1, class Input, class Function>
 auto Kernel(std::string name, std::shared_ptr<Input> input, Function function, const Detail::Margin& margin = kMargin) {
-  using Node = Detail::KernelSourceExpr<Input, B, kMargin, Stored, kWidth, Function>;
+  using Node = Detail::KernelSourceExpr<Input, B, kMargin, Stored, kWidth, kRowsAtOnce, Function>;
   return std::make_shared<Node>(std::move(name), std::move(input), margin, std::move(function));
 }
 

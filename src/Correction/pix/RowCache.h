@@ -24,15 +24,14 @@ class RowCache {
   // anybody needs it. All rows are forgotten, since their places change.
   void Register(const void* consumer, std::int64_t first, std::int64_t end, std::int64_t x0, std::int64_t x1);
 
-  // Makes sure that row y is there: `fill` is called when another one has its place.
+  // Makes sure that row y is there: `fill` is called when another one has its place, and fills `count` rows.
   template <class Fill>
-  void Need(std::int64_t y, const Fill& fill) {
+  void Need(std::int64_t y, const Fill& fill, int count = 1) {
     if (!ready_) Allocate();
-    std::int64_t& tag = tags_[Slot(y)];
-    if (tag == y) return;
-    tag = kNoRow;  // and it stays so if `fill` throws
+    if (tags_[Slot(y)] == y) return;
+    for (int i = 0; i < count; ++i) tags_[Slot(y + i)] = kNoRow;  // and it stays so if `fill` throws
     fill();
-    tag = y;
+    for (int i = 0; i < count; ++i) tags_[Slot(y + i)] = y + i;
   }
 
   // Where sample column 0 of the frame would be, in one of the sample rows of row y.

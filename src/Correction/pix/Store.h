@@ -30,8 +30,8 @@ struct BatchOf<Batch<T, R, L>> {
 };
 
 // Stores the first `count` pixels of a batch from column x on.
-template <class T, int Nc, int Nr, class Value>
-void Store(const RowTarget<T, Nc, Nr>& target, std::int64_t x, const Value& value, int count) {
+template <class T, int Nc, int Nr, class Value, class Count>
+void Store(const RowTarget<T, Nc, Nr>& target, std::int64_t x, const Value& value, Count count) {
   using std::get;
   using B = typename BatchOf<Value>::type;
   for (int part = 0; part < Nr; ++part) {
@@ -56,8 +56,8 @@ void Store(const RowTarget<T, Nc, Nr>& target, std::int64_t x, const Value& valu
 }
 
 // Several planes: each gets its part of the result, which may itself have parts.
-template <IsTuple Targets, class Value>
-void Store(const Targets& targets, std::int64_t x, const Value& value, int count) {
+template <IsTuple Targets, class Value, class Count>
+void Store(const Targets& targets, std::int64_t x, const Value& value, Count count) {
   using std::get;
   static_assert(std::tuple_size_v<Targets> == std::tuple_size_v<Value>,
                 "a result has as many parts as its destination");
@@ -72,9 +72,10 @@ template <int W, class Evaluate, class Target>
 void ProcessPixels(std::int64_t x0, std::int64_t x1, const Evaluate& at, const Target& target) {
   const std::int64_t tail = std::max(x0, x1 - W);
   const auto last = at(tail);
-  for (std::int64_t x = x0; x < tail; x += W) Store(target, x, at(x), W);
+  const std::integral_constant<int, W> all;
+  for (std::int64_t x = x0; x < tail; x += W) Store(target, x, at(x), all);
   if (x1 - tail == W)
-    Store(target, tail, last, W);
+    Store(target, tail, last, all);
   else
     Store(target, tail, last, int(x1 - tail));
 }

@@ -7,11 +7,14 @@
 
 namespace Pix {
 
-// table[i]
-template <int R>
-Batch<float, R, 8> Gather(const float* table, const Batch<std::int32_t, R, 8>& i) {
-  return Batch<float, R, 8>::Map(
-      [&](int k) { return _mm256_i32gather_ps(table, reinterpret_cast<__m256i>(i.v[k]), sizeof(float)); });
+// table[i], of floats or of integers
+template <class T, int R>
+Batch<T, R, 8> Gather(const T* table, const Batch<std::int32_t, R, 8>& i) {
+  static_assert(sizeof(T) == sizeof(int));
+  return Batch<T, R, 8>::Map([&](int k) {
+    return reinterpret_cast<Vector<T, 8>>(
+        _mm256_i32gather_epi32(reinterpret_cast<const int*>(table), reinterpret_cast<__m256i>(i.v[k]), sizeof(T)));
+  });
 }
 
 // table[i] and table[i + 1], each pair read at once

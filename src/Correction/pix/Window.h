@@ -28,6 +28,8 @@ struct RowWindow {
   template <class B, int plane>
   auto LoadPlane(std::int64_t x, int dy) const {
     if constexpr (Nc * Nr == 1) {
+      // The processor itself reads ahead in a few rows only.
+      if constexpr (kRowCount > 6) __builtin_prefetch(Row(plane, dy) + x + 128 / sizeof(T));
       return LoadBatch<B>(Row(plane, dy) + x);
     } else {
       Group<B, Nc, Nr> group;
@@ -104,6 +106,12 @@ struct Pixels {
   // The pixels' coordinates.
   B x() const { return Columns<B>(column); }
   B y() const { return B(typename B::Value(row)); }
+
+  // The same place, but batches of another size.
+  template <class Other>
+  Pixels<Other, Window, plane> As() const {
+    return {window, column, row};
+  }
 
   // The same pixels, one plane alone.
   template <int p>

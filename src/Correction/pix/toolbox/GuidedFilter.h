@@ -9,15 +9,51 @@
 
 namespace Pix::Toolbox {
 
-// The sum of every plane of `values(at, k)` for k = -radius ... radius, the first one first.
-template <class F>
-auto BoxSum(int radius, F values) {
-  auto sums = values(-radius);
-  for (int k = -radius + 1; k <= radius; ++k) {
-    const auto next = values(k);
-    [&]<std::size_t... i>(std::index_sequence<i...>) {
-      ((std::get<i>(sums) += std::get<i>(next)), ...);
-    }(std::make_index_sequence<std::tuple_size_v<decltype(sums)>>());
+// The values of several planes, to add up as one.
+template <class... B>
+auto Planes(const std::tuple<B...>& planes) {
+  return std::apply([](const B&... plane) { return std::array{plane...}; }, planes);
+}
+template <class B, std::size_t n>
+void Add(const std::array<B, n>& planes, std::array<B, n>& sums) {
+  for (std::size_t i = 0; i < n; ++i) sums[i] += planes[i];
+}
+
+// The sums of `values(k)` over n windows of 2 * radius + 1 places: one around k = 0, each other one `step` places after
+// the one before. What windows have in common is read once. Every sum starts with its first value.
+template <int n, int step, class F>
+auto BoxSums(int radius, F values) {
+  std::array<decltype(values(0)), n> sums;
+  const int size = 2 * radius + 1;
+  const auto addWhereInside = [&](int k) {
+    const auto value = values(k - radius);
+    for (int i = 0; i < n; ++i) {
+      const int place = k - i * step;
+      if (place == 0)
+        sums[i] = value;
+      else if (place > 0 && place < size)
+        Add(value, sums[i]);
+    }
+  };
+  int k = 0;
+  for (; k <= (n - 1) * step; ++k) addWhereInside(k);
+  for (; k < size; ++k) {
+    const auto value = values(k - radius);
+    for (auto& sum : sums) Add(value, sum);
+  }
+  for (; k < (n - 1) * step + size; ++k) addWhereInside(k);
+  return sums;
+}
+
+// The sums along a row, of each plane.
+template <class At>
+auto RowSums(const At& at, int radius) {
+  const auto half = at.template As<F8>();
+  const auto [left, right] = BoxSums<2, 8>(radius, [&](int k) { return Planes(half(k)); });
+  std::array<F16, std::tuple_size_v<decltype(half())>> sums;
+  for (std::size_t i = 0; i < sums.size(); ++i) {
+    sums[i].v[0] = left[i].v[0];
+    sums[i].v[1] = right[i].v[0];
   }
   return sums;
 }
@@ -32,10 +68,10 @@ auto GuidedFilterPart1(std::shared_ptr<Guide> guide, std::shared_ptr<Input> inpu
   const int size = 2 * radius + 1;
   const float weight = 1.f / float(size * size);
 
-  auto sums = Kernel<F16, MarginV<maxRadius>>(
+  auto sums = Kernel<F8, MarginV<maxRadius>, void, 16, 3>(
       "GF-1/1v", Zip(std::move(guide), std::move(input)),
       [radius](const auto& at) {
-        return BoxSum(radius, [&](int k) {
+        return BoxSums<3, 1>(radius, [&](int k) {
           const auto [g, p] = at(0, k);
           return std::array{g, g * g, p, g * p};
         });
@@ -44,20 +80,20 @@ auto GuidedFilterPart1(std::shared_ptr<Guide> guide, std::shared_ptr<Input> inpu
   auto coefficients = Kernel<F16, MarginH<maxRadius>>(
       "GF-1/1h2", std::move(sums),
       [radius, weight, epsilon](const auto& at) {
-        const auto [g, gg, p, gp] = BoxSum(radius, [&](int k) { return at(k); });
+        const auto [g, gg, p, gp] = RowSums(at, radius);
         const F16 meanG = g * weight, meanGG = gg * weight, meanP = p * weight, meanGP = gp * weight;
         const F16 variance = meanGG - meanG * meanG, covariance = meanGP - meanP * meanG;
         const F16 a = covariance / (variance + epsilon);
         return std::array{a, meanP - meanG * a};
       },
       horizontal);
-  auto coefficientSums = Kernel<F16, MarginV<maxRadius>>(
+  auto coefficientSums = Kernel<F8, MarginV<maxRadius>, void, 16, 4>(
       "GF-1/3v", std::move(coefficients),
-      [radius](const auto& at) { return BoxSum(radius, [&](int k) { return at(0, k); }); }, vertical);
+      [radius](const auto& at) { return BoxSums<4, 1>(radius, [&](int k) { return Planes(at(0, k)); }); }, vertical);
   return Kernel<F16, MarginH<maxRadius>>(
       "GF-1/3h", std::move(coefficientSums),
       [radius, weight](const auto& at) {
-        const auto [a, b] = BoxSum(radius, [&](int k) { return at(k); });
+        const auto [a, b] = RowSums(at, radius);
         return std::array{a * weight, b * weight};
       },
       horizontal);

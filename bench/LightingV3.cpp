@@ -1,0 +1,47 @@
+#include "Emendo/LightingV3.h"
+
+#include <cmath>
+#include <numeric>
+
+#include "Bench.h"
+
+using namespace Orv;
+
+namespace {
+
+Bench Filter(int radius) {
+  return {"LightingV3::ApplyFastGuidedFilterWithBlur_throws, radius " + std::to_string(radius), kSampleType16s,
+          kSampleLayoutY, [radius](const ORVImage& input, ORVImage& output) {
+            const Rect all = input.GetValidRect();
+            LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(input, all, radius, output, all);
+          }};
+}
+// The slowest radius is the largest one at which the filter works at full size.
+const Bench filters[] = {Filter(50), Filter(12)};
+
+// Up to three times as bright in the shadows.
+std::vector<float> ShadowGains() {
+  std::vector<float> gains(32768);
+  for (int i = 0; i < 32768; ++i) gains[i] = 1 + 2 * std::exp(float(-i) / 6000);
+  return gains;
+}
+
+ORVImage Luminance(const ORVImage& picture) {
+  std::vector<int> codes(32768);
+  std::iota(codes.begin(), codes.end(), 0);
+  ORVImage luminance;
+  ORVImage_Create(&luminance, picture.GetSize(), kSampleType16s, kSampleLayoutY);
+  LightingV3::ComputeLuminanceAndApplyTC_throws<2>(picture, picture.GetValidRect(), {0.3f, 0.59f, 0.11f}, codes.data(),
+                                                   luminance);
+  return luminance;
+}
+
+const Bench gain("LightingV3::ApplyGain_throws", kSampleType16s, kSampleLayoutRGB_Planar,
+                 [](const ORVImage& input, ORVImage& output) {
+                   static const std::vector<float> gains = ShadowGains();
+                   static const ORVImage luminance = Luminance(input);
+                   LightingV3::ApplyGain_throws<2>(input, luminance, input.GetValidRect(), gains.data(), nullptr,
+                                                   nullptr, output);
+                 });
+
+}  // namespace

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "Emendo/ColorSpaceTransform.h"
+#include "Emendo/Export.h"
+#include "OrvFramework/Image.h"
+#include "OrvFramework/Lut3D.h"
+
+namespace Orv::ColorLookup {
+
+// Carries signed 16-bit RGB planes through a table of 65 x 65 x 65 cells of 4 floats (RGB in codes, red running
+// fastest; the fourth is not used), interpolated linearly. The nodes 0 to 63 of an axis span the codes from 0 to 32767;
+// node 64 is only a neighbour, but must be finite. Output and input may be the same image. Throws std::runtime_error,
+// before anything is written, for images of another kind, a rectangle outside them and a missing table.
+template <int Variant>
+void Apply3DLUT_throws(const ORVImage& input, const Rect& rect, const float* table, ORVImage& output);
+
+// Passes a range of cells of a rendering table (RGB in codes, encoded with gamma 2.2) through a table of colours in a
+// space of its own: `first` takes colours there, `second` back. `amount` blends from the old colour at 0 to the new one
+// at 1. The fourth float of a cell stays. `shape` is the table's own. `startX` and `stopX` count floats, four a cell;
+// the end is excluded. Both rendering tables may be the same. Throws std::runtime_error, before anything is written,
+// for a range that is empty, leaves a table or cuts a cell, and for tables of another kind.
+template <int Variant>
+void ApplyColorLookup_throws(const RenderingLUT& renderingLUT, std::int64_t startX, std::int64_t stopX,
+                             const ColorSpaceTransform::HomeMadeTransformData& first,
+                             const ColorSpaceTransform::HomeMadeTransformData& second,
+                             const Lut3D::StorageWithInputDomain& table, const std::array<std::uint64_t, 3>& shape,
+                             float amount, RenderingLUT& outputLUT);
+
+extern template EMENDO_API void Apply3DLUT_throws<2>(const ORVImage&, const Rect&, const float*, ORVImage&);
+extern template EMENDO_API void ApplyColorLookup_throws<2>(const RenderingLUT&, std::int64_t, std::int64_t,
+                                                           const ColorSpaceTransform::HomeMadeTransformData&,
+                                                           const ColorSpaceTransform::HomeMadeTransformData&,
+                                                           const Lut3D::StorageWithInputDomain&,
+                                                           const std::array<std::uint64_t, 3>&, float, RenderingLUT&);
+
+}  // namespace Orv::ColorLookup

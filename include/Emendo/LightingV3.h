@@ -1,0 +1,130 @@
+#pragma once
+
+#include <array>
+#include <utility>
+#include <vector>
+
+#include "Emendo/Export.h"
+#include "OrvFramework/Image.h"
+#include "OrvFramework/Lut.h"
+#include "OrvFramework/Mask.h"
+#include "OrvFramework/TileImage.h"
+
+// Opens shadows and calms highlights. How much a pixel is brightened depends on the luminance around it, smoothed up to
+// the edges of things, so that detail keeps its contrast. Three steps, which can be called one by one:
+//
+//   the luminance of the picture          ComputeLuminance...
+//   the same without its detail           ApplyFastGuidedFilterWithBlur_throws
+//   the picture, brightened by a gain     ApplyGain_throws, ComputeGainAndApplyToImage_throws
+//     for each smoothed luminance
+//
+// or all at once, with or without the exposure that a user sets with masks. Pictures have three planes of 16-bit codes,
+// luminances one; 32767 is full scale. The functions throw std::runtime_error, before they write anything, for images
+// of another kind, rectangles outside them, and tables that they read but that are missing, of another type or too
+// short.
+
+namespace Orv::LightingV3 {
+
+// The tone chain of a picture, for exposures. The float tables hold the value at each code from 0 to 32767, and are
+// read between them.
+struct ApplyData_Pix {
+  // Exposures are in stops. Otherwise they are steps of a gentler scale, on which 4 stands for a factor of 4.3, and act
+  // on the picture with its contrast.
+  bool photographicExposure{};
+  std::array<float, 3> luminanceWeights{};  // of red, green and blue
+  Lut composedLuminanceLUT;                 // 32768 int codes
+  float gainScale = 1;                      // above 0; multiplies the gain of every exposure
+  Lut inverseFakeISOGainLUT;                // may be empty
+  Lut bodyTCLUT, inverseBodyTCLUT;          // the tone curve and back
+  Lut contrastLUT, inverseContrastLUT;      // not read with `photographicExposure`
+};
+
+// The whole correction. The luminance is computed on `inROI`, the result on `outROI`; `inROI` should hold what
+// `GetInputROIForFastGuidedFilter_throws` names, as far as the picture reaches. The tile images of `lightingMask` get
+// the luminance and the smoothed one, also if a later step fails. For the tables see `ApplyGain_throws` and
+// `ComputeLuminanceAndApplyTC_throws`.
+template <int Variant>
+void ApplyGlobalLightingV3_throws(const ORVImage& input, const Rect& inROI, const Rect& outROI,
+                                  const std::array<float, 3>& luminanceWeights, const int* composedLuminanceLUT,
+                                  int radius, const float* gainLUT, const short* preGainLUT, const short* postGainLUT,
+                                  LightingV3Mask& lightingMask, ORVImage& output);
+
+// The same with an exposure, and with masks that each add their own amount to it. For the tables see
+// `ComputeLuminanceWithoutLocalSelectiveTone_throws` and `ComputeGainAndApplyToImage_throws`.
+template <int Variant>
+void ApplyExposureAndGlobalSelectiveTone_throws(const ORVImage& input, const Rect& inROI, const Rect& outROI,
+                                                const std::vector<MaskWithParams<float>>& masks,
+                                                const ApplyData_Pix& applyData, float exposure,
+                                                const Lut& forwardOutputLUT, const Lut& backwardInputLUT, int radius,
+                                                const Lut& inverseAutoLightingLUT, LightingV3Mask& lightingMask,
+                                                ORVImage& output);
+
+// The weighted sum of red, green and blue, through a table of 32768 codes.
+template <int Variant>
+void ComputeLuminanceAndApplyTC_throws(const ORVImage& input, const Rect& rect,
+                                       const std::array<float, 3>& luminanceWeights, const int* composedLuminanceLUT,
+                                       ORVImage& output);
+
+// The same, exposed, and then through `forwardOutputLUT`, a float table.
+template <int Variant>
+void ComputeLuminanceWithoutLocalSelectiveTone_throws(const ORVImage& input, const Rect& rect, float exposure,
+                                                      const Lut& forwardOutputLUT,
+                                                      const std::vector<MaskWithParams<float>>& masks,
+                                                      const ApplyData_Pix& applyData, ORVImage& output);
+
+// Smooths a luminance and keeps its edges; the result lies between 0 and 32767. `radius` is in pixels, from 0; 192 is
+// as far as it reaches. Nothing outside `validRect` of the input is read: its edge is repeated. The output must be
+// another image.
+template <int Variant>
+void ApplyFastGuidedFilterWithBlur_throws(const ORVImage& image, const Rect& validRect, int radius, ORVImage& output,
+                                          const Rect& outputRect);
+
+// The part of the luminance that the filter reads for `outputRect`.
+template <int Variant>
+Rect GetInputROIForFastGuidedFilter_throws(const Rect& outputRect, int radius);
+
+// Multiplies each pixel by the gain of its smoothed luminance. Highlights are compressed, not clipped, and keep their
+// hue. All tables have 32768 entries; those before and after the gain may be null. The output may be the input.
+template <int Variant>
+void ApplyGain_throws(const ORVImage& input, const ORVImage& filtered, const Rect& rect, const float* gainLUT,
+                      const short* preGainLUT, const short* postGainLUT, ORVImage& output);
+
+// The same with the gain that follows from the tone chain: it takes the luminance without lighting and exposure, which
+// `backwardInputLUT`, the exposure and `inverseAutoLightingLUT` lead back to, to the luminance there is.
+template <int Variant>
+void ComputeGainAndApplyToImage_throws(const ORVImage& input, const ORVImage& filtered, const Rect& rect,
+                                       float exposure, const std::vector<MaskWithParams<float>>& masks,
+                                       const ApplyData_Pix& applyData, const Lut& backwardInputLUT,
+                                       const Lut& inverseAutoLightingLUT, ORVImage& output);
+
+namespace Details {
+// The filter works on a copy that is halved `first` times, with a radius of `second`, at most 12.
+EMENDO_API std::pair<int, int> GetNumScalesAndRadiusAtLowScale(int radius);
+}  // namespace Details
+
+extern template EMENDO_API void ApplyGlobalLightingV3_throws<2>(const ORVImage&, const Rect&, const Rect&,
+                                                                const std::array<float, 3>&, const int*, int,
+                                                                const float*, const short*, const short*,
+                                                                LightingV3Mask&, ORVImage&);
+extern template EMENDO_API void ApplyExposureAndGlobalSelectiveTone_throws<2>(const ORVImage&, const Rect&, const Rect&,
+                                                                              const std::vector<MaskWithParams<float>>&,
+                                                                              const ApplyData_Pix&, float, const Lut&,
+                                                                              const Lut&, int, const Lut&,
+                                                                              LightingV3Mask&, ORVImage&);
+extern template EMENDO_API void ComputeLuminanceAndApplyTC_throws<2>(const ORVImage&, const Rect&,
+                                                                     const std::array<float, 3>&, const int*,
+                                                                     ORVImage&);
+extern template EMENDO_API void ComputeLuminanceWithoutLocalSelectiveTone_throws<2>(
+    const ORVImage&, const Rect&, float, const Lut&, const std::vector<MaskWithParams<float>>&, const ApplyData_Pix&,
+    ORVImage&);
+extern template EMENDO_API void ApplyFastGuidedFilterWithBlur_throws<2>(const ORVImage&, const Rect&, int, ORVImage&,
+                                                                        const Rect&);
+extern template EMENDO_API Rect GetInputROIForFastGuidedFilter_throws<2>(const Rect&, int);
+extern template EMENDO_API void ApplyGain_throws<2>(const ORVImage&, const ORVImage&, const Rect&, const float*,
+                                                    const short*, const short*, ORVImage&);
+extern template EMENDO_API void ComputeGainAndApplyToImage_throws<2>(const ORVImage&, const ORVImage&, const Rect&,
+                                                                     float, const std::vector<MaskWithParams<float>>&,
+                                                                     const ApplyData_Pix&, const Lut&, const Lut&,
+                                                                     ORVImage&);
+
+}  // namespace Orv::LightingV3

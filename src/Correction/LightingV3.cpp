@@ -1,0 +1,192 @@
+#include "Emendo/LightingV3.h"
+
+#include "LightingV3Exposure.h"
+#include "LightingV3Gain.h"
+#include "pix/Run.h"
+
+namespace Orv::LightingV3 {
+
+namespace {
+
+using Pix::I16;
+using RGB = Pix::RGB<F16>;
+
+// The entries for codes, in tables of 32768. Codes outside are those of its ends.
+template <class T>
+Pix::Batch<T, 2, 8> LookUp(const T* table, const F16& code) {
+  return Gather(table, ConvertToInt(Clamp(code, 0.f, 32767.f)));
+}
+
+// Entries of 16 bits are read in pairs.
+F16 LookUp(const short* table, const F16& code) {
+  const I16 i = ConvertToInt(Clamp(code, 0.f, 32767.f));
+  const I16 pair = Gather(reinterpret_cast<const int*>(table), i >> 1);
+  return Pix::Convert<float>(Select((i & 1) == 0, pair << 16, pair) >> 16);
+}
+RGB LookUp(const short* table, const RGB& color) {
+  return PerChannel(color, [=](const F16& code) { return LookUp(table, code); });
+}
+
+struct Luminance {
+  std::array<float, 3> weights;
+  const int* table;
+
+  template <class Color>
+  I16 operator()(const Color& color) const {
+    const auto [r, g, b] = color;
+    return LookUp(table, weights[0] * r + weights[1] * g + weights[2] * b);
+  }
+};
+
+}  // namespace
+
+template <int Variant>
+void ComputeLuminanceAndApplyTC_throws(const ORVImage& input, const Rect& rect,
+                                       const std::array<float, 3>& luminanceWeights, const int* composedLuminanceLUT,
+                                       ORVImage& output) {
+  PRECONDITION(composedLuminanceLUT != nullptr && "LUT pointer must not be NULL");
+  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
+  const auto destination = Pix::OutChannel<std::int16_t>(output, 0, rect);
+  const Luminance luminance{luminanceWeights, composedLuminanceLUT};
+  const auto graph = Pix::Kernel<F16>("luminance", source, [=](const auto& at) { return luminance(at()); });
+  Pix::ProcessRegion(graph, destination, Pix::ToRegion(rect));
+}
+
+template <int Variant>
+void ComputeLuminanceWithoutLocalSelectiveTone_throws(const ORVImage& input, const Rect& rect, float exposure,
+                                                      const Lut& forwardOutputLUT,
+                                                      const std::vector<MaskWithParams<float>>& masks,
+                                                      const ApplyData_Pix& applyData, ORVImage& output) {
+  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
+  const auto destination = Pix::OutChannel<std::int16_t>(output, 0, rect);
+  const Luminance luminance{applyData.luminanceWeights, applyData.composedLuminanceLUT.BufferAs<int>()};
+  PRECONDITION(applyData.composedLuminanceLUT.Size() > 32767 && "The table is too short.");
+  const Exposure exposed(exposure, masks, applyData);
+  const FloatTable forwardOutput(forwardOutputLUT);
+  const auto graph = Pix::Kernel<F16>("exposed luminance", source, [&](const auto& at) {
+    return forwardOutput(exposed.Apply(Pix::Convert<float>(luminance(at())), at));
+  });
+  Pix::ProcessRegion(graph, destination, Pix::ToRegion(rect));
+}
+
+template <int Variant>
+void ApplyGain_throws(const ORVImage& input, const ORVImage& filtered, const Rect& rect, const float* gainLUT,
+                      const short* preGainLUT, const short* postGainLUT, ORVImage& output) {
+  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
+  const auto smoothed = Pix::InChannel<std::int16_t>(filtered, 0, rect);
+  const auto destination = Pix::MakeZip<std::int16_t>(output, rect);
+  PRECONDITION(gainLUT != nullptr && "LUT pointer must not be NULL");
+  const auto graph = Pix::Kernel<F16>("gain", Pix::Zip(source, smoothed), [=](const auto& at) {
+    const auto [picture, luminance] = at();
+    const auto [r, g, b] = picture;
+    RGB color{r, g, b};
+    if (preGainLUT) color = LookUp(preGainLUT, color);
+    color = ApplyGainWithHighlightCompression(color, LookUp(gainLUT, luminance));
+    return postGainLUT ? LookUp(postGainLUT, color) : color;
+  });
+  Pix::ProcessRegion(graph, destination, Pix::ToRegion(rect));
+}
+
+template <int Variant>
+void ComputeGainAndApplyToImage_throws(const ORVImage& input, const ORVImage& filtered, const Rect& rect,
+                                       float exposure, const std::vector<MaskWithParams<float>>& masks,
+                                       const ApplyData_Pix& applyData, const Lut& backwardInputLUT,
+                                       const Lut& inverseAutoLightingLUT, ORVImage& output) {
+  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
+  const auto smoothed = Pix::InChannel<std::int16_t>(filtered, 0, rect);
+  const auto destination = Pix::MakeZip<std::int16_t>(output, rect);
+
+  const Exposure exposed(exposure, masks, applyData);
+  const FloatTable backwardInput(backwardInputLUT), inverseAutoLighting(inverseAutoLightingLUT),
+      inverseBody(applyData.inverseBodyTCLUT);
+  std::optional<FloatTable> inverseFakeISOGain;
+  if (applyData.inverseFakeISOGainLUT.IsInitialized()) inverseFakeISOGain.emplace(applyData.inverseFakeISOGainLUT);
+  const auto contrast = ContrastTables::Of(applyData);
+
+  const auto graph = Pix::Kernel<F16>("gain of the tone chain", Pix::Zip(source, smoothed), [&](const auto& at) {
+    const auto [picture, luminance] = at();
+    F16 original = inverseBody(inverseAutoLighting(exposed.Remove(backwardInput(luminance), at)));
+    if (inverseFakeISOGain) original = (*inverseFakeISOGain)(original);
+    const F16 gain = FindGain(original, inverseBody(luminance));
+
+    const auto [r, g, b] = picture;
+    const RGB color{r, g, b};
+    if (!contrast) return ApplyGainWithHighlightCompression(color, gain);
+    return PerChannel(ApplyGainWithHighlightCompression(PerChannel(color, contrast->remove), gain), contrast->apply);
+  });
+  Pix::ProcessRegion(graph, destination, Pix::ToRegion(rect));
+}
+
+namespace {
+
+// The three steps, and the copies that the host keeps of what passes between them.
+template <class ComputeLuminance, class ApplyGain>
+void ApplyLighting(const ORVImage& input, const Rect& inROI, const Rect& outROI, int radius,
+                   LightingV3Mask& lightingMask, ORVImage& output, ComputeLuminance computeLuminance,
+                   ApplyGain applyGain) {
+  PRECONDITION(lightingMask.GetLuminanceImage() != nullptr && lightingMask.GetFilteredImage() != nullptr);
+  ORVImageLocal luminance, filtered;
+  PRECONDITION(ORVImage_Create(&luminance, input.GetSize(), Orv::kSampleType16s, Orv::kSampleLayoutY, &inROI));
+  computeLuminance(luminance);
+  PRECONDITION(ORVImage_Create(&filtered, output.GetSize(), Orv::kSampleType16s, Orv::kSampleLayoutY, &outROI));
+  ApplyFastGuidedFilterWithBlur_throws<2>(luminance, inROI, radius, filtered, outROI);
+  PRECONDITION(lightingMask.GetLuminanceImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, luminance));
+  PRECONDITION(lightingMask.GetFilteredImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, filtered));
+  applyGain(filtered);
+}
+
+}  // namespace
+
+template <int Variant>
+void ApplyGlobalLightingV3_throws(const ORVImage& input, const Rect& inROI, const Rect& outROI,
+                                  const std::array<float, 3>& luminanceWeights, const int* composedLuminanceLUT,
+                                  int radius, const float* gainLUT, const short* preGainLUT, const short* postGainLUT,
+                                  LightingV3Mask& lightingMask, ORVImage& output) {
+  const auto computeLuminance = [&](ORVImage& luminance) {
+    ComputeLuminanceAndApplyTC_throws<Variant>(input, inROI, luminanceWeights, composedLuminanceLUT, luminance);
+  };
+  const auto applyGain = [&](const ORVImage& filtered) {
+    ApplyGain_throws<Variant>(input, filtered, outROI, gainLUT, preGainLUT, postGainLUT, output);
+  };
+  ApplyLighting(input, inROI, outROI, radius, lightingMask, output, computeLuminance, applyGain);
+}
+
+template <int Variant>
+void ApplyExposureAndGlobalSelectiveTone_throws(const ORVImage& input, const Rect& inROI, const Rect& outROI,
+                                                const std::vector<MaskWithParams<float>>& masks,
+                                                const ApplyData_Pix& applyData, float exposure,
+                                                const Lut& forwardOutputLUT, const Lut& backwardInputLUT, int radius,
+                                                const Lut& inverseAutoLightingLUT, LightingV3Mask& lightingMask,
+                                                ORVImage& output) {
+  const auto computeLuminance = [&](ORVImage& luminance) {
+    ComputeLuminanceWithoutLocalSelectiveTone_throws<Variant>(input, inROI, exposure, forwardOutputLUT, masks,
+                                                              applyData, luminance);
+  };
+  const auto applyGain = [&](const ORVImage& filtered) {
+    ComputeGainAndApplyToImage_throws<Variant>(input, filtered, outROI, exposure, masks, applyData, backwardInputLUT,
+                                               inverseAutoLightingLUT, output);
+  };
+  ApplyLighting(input, inROI, outROI, radius, lightingMask, output, computeLuminance, applyGain);
+}
+
+template EMENDO_API void ApplyGlobalLightingV3_throws<2>(const ORVImage&, const Rect&, const Rect&,
+                                                         const std::array<float, 3>&, const int*, int, const float*,
+                                                         const short*, const short*, LightingV3Mask&, ORVImage&);
+template EMENDO_API void ApplyExposureAndGlobalSelectiveTone_throws<2>(const ORVImage&, const Rect&, const Rect&,
+                                                                       const std::vector<MaskWithParams<float>>&,
+                                                                       const ApplyData_Pix&, float, const Lut&,
+                                                                       const Lut&, int, const Lut&, LightingV3Mask&,
+                                                                       ORVImage&);
+template EMENDO_API void ComputeLuminanceAndApplyTC_throws<2>(const ORVImage&, const Rect&, const std::array<float, 3>&,
+                                                              const int*, ORVImage&);
+template EMENDO_API void ComputeLuminanceWithoutLocalSelectiveTone_throws<2>(const ORVImage&, const Rect&, float,
+                                                                             const Lut&,
+                                                                             const std::vector<MaskWithParams<float>>&,
+                                                                             const ApplyData_Pix&, ORVImage&);
+template EMENDO_API void ApplyGain_throws<2>(const ORVImage&, const ORVImage&, const Rect&, const float*, const short*,
+                                             const short*, ORVImage&);
+template EMENDO_API void ComputeGainAndApplyToImage_throws<2>(const ORVImage&, const ORVImage&, const Rect&, float,
+                                                              const std::vector<MaskWithParams<float>>&,
+                                                              const ApplyData_Pix&, const Lut&, const Lut&, ORVImage&);
+
+}  // namespace Orv::LightingV3

@@ -1,0 +1,54 @@
+#include "Emendo/ColorGrading.h"
+
+#include <cmath>
+
+#include "TestImage.h"
+
+namespace {
+
+// Entry k of 1024.
+template <class Curve>
+Orv::Lut MakeCurve(Curve curve) {
+  Orv::Lut lut(Orv::kSampleType32f, 1024, Orv::Lut::kLutInitZero);
+  for (int k = 0; k < 1024; ++k) lut.BufferAs<float>()[k] = float(curve(k));
+  return lut;
+}
+
+TEST(ApplyRGBLuts, ReadsEachChannelsCurve) {
+  const Orv::ColorGrading::RGBLUTs luts{MakeCurve([](int k) { return k * (32767. / 1023); }),
+                                        MakeCurve([](int k) { return 40000 - 80 * k; }),
+                                        MakeCurve([](int k) { return k % 2 == 0 ? 100.5 : 101.5; })};
+  const Orv::Rect all(-2, 1, 70, 4);
+  ORVImage in = MakeImage(all, Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar);
+  for (int x = -2; x < 68; ++x)
+    for (int m = 0; m < 3; ++m) At<short>(in, x, 2, m) = short(x == 5 ? 32767 : x == 6 ? -300 : x * 480);
+  for (const int width : {1, 15, 31, 33, 64}) {
+    ORVImage out = MakeImage(all, Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar);
+    Orv::ColorGrading::ApplyRGBLuts_throws<2>(in, {1, 2, width, 2}, luts, out);
+    for (int x = -2; x < 68; ++x) {
+      const bool isInside = x >= 1 && x <= width;
+      const int code = std::max<int>(At<short>(in, x, 2), 0);  // there is no curve below 0
+      const float position = float(code) / (32767.f / 1023), f = position - std::floor(position);
+      const int k = int(position);
+      const float falling = code == 32767 ? 40000 - 80 * 1023 : f * -80 + float(40000 - 80 * k);
+      ASSERT_EQ(At<short>(out, x, 2, 0), isInside ? code : 0) << x;
+      ASSERT_EQ(At<short>(out, x, 2, 1), isInside ? int(std::clamp(std::nearbyint(falling), -32768.f, 32767.f)) : 0)
+          << x;
+    }
+    if (width > 6) EXPECT_EQ(At<short>(out, 6, 2, 2), 100);  // ties to even
+  }
+}
+
+TEST(ApplyRGBLuts, RefusesCurvesOfAnotherKind) {
+  const Orv::Rect all(0, 0, 4, 4);
+  ORVImage image = MakeImage(all, Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar);
+  const Orv::Lut good = MakeCurve([](int k) { return k; });
+  for (const Orv::Lut& bad : {Orv::Lut(Orv::kSampleType16s, 1024, Orv::Lut::kLutInitZero), Orv::Lut()})
+    EXPECT_EQ(Failure([&] { Orv::ColorGrading::ApplyRGBLuts_throws<2>(image, all, {good, bad, good}, image); }),
+              "BufferAs called with the wrong sample type");
+  const Orv::Lut tooShort(Orv::kSampleType32f, 1023, Orv::Lut::kLutInitZero);
+  EXPECT_NE(Failure([&] { Orv::ColorGrading::ApplyRGBLuts_throws<2>(image, all, {good, good, tooShort}, image); }),
+            "none");
+}
+
+}  // namespace

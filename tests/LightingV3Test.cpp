@@ -1,0 +1,394 @@
+#include "Emendo/LightingV3.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
+#include <functional>
+#include <memory>
+#include <unordered_map>
+
+#include "TestMask.h"
+
+namespace {
+
+using namespace Orv;
+
+constexpr int kWidth = 64, kHeight = 48;
+
+ORVImage Image(SampleType type, SampleLayout layout, const Rect& validRect = {0, 0, kWidth, kHeight}) {
+  ORVImage image;
+  EXPECT_TRUE(ORVImage_Create(&image, kWidth, kHeight, type, layout, &validRect));
+  return image;
+}
+ORVImage Grey(const Rect& validRect = {0, 0, kWidth, kHeight}) {
+  return Image(kSampleType16s, kSampleLayoutY, validRect);
+}
+
+short& At(ORVImage& image, int x, int y, unsigned channel = 0) {
+  return static_cast<short*>(image.GetChannelBufferAddress(channel))[y * (image.GetRowByteSize() / 2) + x];
+}
+
+template <class F>
+std::string Failure(F f) {
+  try {
+    f();
+  } catch (const std::runtime_error& error) {
+    return error.what();
+  }
+  return "none";
+}
+
+// A plane without end whose values are computed where they are asked for, and kept.
+class Field {
+ public:
+  explicit Field(std::function<float(int, int)> compute) : state_(new State{std::move(compute), {}}) {}
+  float operator()(int x, int y) const {
+    const auto [value, isNew] = state_->values.try_emplace(std::int64_t(y) << 32 | std::uint32_t(x));
+    return isNew ? state_->values[value->first] = state_->compute(x, y) : value->second;
+  }
+
+ private:
+  struct State {
+    std::function<float(int, int)> compute;
+    std::unordered_map<std::int64_t, float> values;
+  };
+  std::shared_ptr<State> state_;
+};
+
+int Floor(int a, int q) { return int(std::floor(double(a) / q)); }
+
+// The means of blocks of n x n.
+Field Reduce(const Field& fine, int n) {
+  const Field rows([=](int x, int y) {
+    float sum = fine(x, n * y);
+    for (int i = 1; i < n; ++i) sum += fine(x, n * y + i);
+    return sum;
+  });
+  return Field([=](int x, int y) {
+    float sum = rows(n * x, y);
+    for (int i = 1; i < n; ++i) sum += rows(n * x + i, y);
+    return sum * (1.f / float(n * n));
+  });
+}
+
+// Linear between the centres of the blocks that pixels were reduced from; sums of products with weights of 2n.
+Field Expand(const Field& coarse, int n) {
+  const auto blend = [=](float before, float here, float after, int phase, float scale) {
+    const int distance = 2 * phase + 1 - n;  // from the centre of the block, in 2n-ths
+    const float other = distance < 0 ? before : after;
+    return other * (float(std::abs(distance)) * scale) + here * (float(2 * n - std::abs(distance)) * scale);
+  };
+  const Field rows([=](int x, int y) {
+    const int v = Floor(y, n);
+    return blend(coarse(x, v - 1), coarse(x, v), coarse(x, v + 1), y - n * v, 1);
+  });
+  return Field([=](int x, int y) {
+    const int u = Floor(x, n);
+    return blend(rows(u - 1, y), rows(u, y), rows(u + 1, y), x - n * u, 1.f / float(4 * n * n));
+  });
+}
+
+Field BoxSum(const Field& values, int radius) {
+  const Field rows([=](int x, int y) {
+    float sum = values(x, y - radius);
+    for (int k = -radius + 1; k <= radius; ++k) sum += values(x, y + k);
+    return sum;
+  });
+  return Field([=](int x, int y) {
+    float sum = rows(x - radius, y);
+    for (int k = -radius + 1; k <= radius; ++k) sum += rows(x + k, y);
+    return sum;
+  });
+}
+
+// What the filter computes, sum by sum. The steps down and up are factors of size, the first one at full size.
+Field GuidedFilter(const Field& image, const std::vector<int>& steps, int radius) {
+  Field guide = image;
+  for (const int n : steps) guide = Reduce(guide, n);
+  const float center = 1 - float(radius) * (1.f / 24), side = (1 - center) * 0.25f;
+  const Field blurred([=](int x, int y) {
+    return center * guide(x, y) + side * (((guide(x - 1, y) + guide(x, y - 1)) + guide(x + 1, y)) + guide(x, y + 1));
+  });
+  const auto product = [](const Field& a, const Field& b) {
+    return Field([=](int x, int y) { return a(x, y) * b(x, y); });
+  };
+  const float weight = 1.f / float((2 * radius + 1) * (2 * radius + 1));
+  const Field g = BoxSum(guide, radius), p = BoxSum(blurred, radius), gg = BoxSum(product(guide, guide), radius),
+              gp = BoxSum(product(guide, blurred), radius);
+  const Field slope([=](int x, int y) {
+    const float meanG = g(x, y) * weight, meanP = p(x, y) * weight;
+    return (gp(x, y) * weight - meanP * meanG) / (gg(x, y) * weight - meanG * meanG + 966308.5625f);
+  });
+  const Field offset([=](int x, int y) { return p(x, y) * weight - g(x, y) * weight * slope(x, y); });
+  const auto full = [&](const Field& coefficient) {
+    const Field sum = BoxSum(coefficient, radius);
+    Field mean([=](int x, int y) { return sum(x, y) * weight; });
+    for (auto n = steps.rbegin(); n != steps.rend(); ++n) mean = Expand(mean, *n);
+    return mean;
+  };
+  const Field a = full(slope), b = full(offset);
+  return Field([=](int x, int y) { return std::clamp(a(x, y) * image(x, y) + b(x, y), 0.f, 32767.f); });
+}
+
+// A bright disc before a dark ground, with noise; some codes are negative.
+short Backlit(int x, int y) {
+  const bool isBright = (x - 30) * (x - 30) + (y - 20) * (y - 20) < 150;
+  return short((isBright ? 26000 : 900) + (x * 7919 + y * 6007) % 2500 - 1000);
+}
+
+TEST(LightingGuidedFilter, ComputesWhatItsFormulasSay) {
+  const Rect readable(2, 1, 59, 45);
+  ORVImage input = Grey();
+  for (int y = 0; y < kHeight; ++y)
+    for (int x = 0; x < kWidth; ++x) At(input, x, y) = Backlit(x, y);
+  const Field image([&](int x, int y) { return Backlit(std::clamp(x, 2, 60), std::clamp(y, 1, 45)); });
+
+  struct {
+    int radius;
+    std::vector<int> steps;
+    int radiusAtLowScale;
+    Rect part;
+  } const cases[] = {
+      {0, {}, 0, {0, 0, 64, 48}},      {3, {}, 3, {20, 10, 17, 9}},       {4, {}, 4, {20, 10, 5, 3}},
+      {12, {}, 12, {18, 4, 21, 5}},    {13, {2}, 7, {3, 5, 33, 7}},       {50, {4}, 12, {0, 0, 64, 48}},
+      {60, {4, 2}, 8, {1, 3, 50, 20}}, {1000, {4, 4}, 12, {7, 7, 40, 9}},
+  };
+  for (const auto& [radius, steps, radiusAtLowScale, part] : cases) {
+    ORVImage output = Grey();
+    for (int y = 0; y < kHeight; ++y)
+      for (int x = 0; x < kWidth; ++x) At(output, x, y) = -7;
+    LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(input, readable, radius, output, part);
+    const Field filtered = GuidedFilter(image, steps, radiusAtLowScale);
+    for (int y = 0; y < kHeight; ++y)
+      for (int x = 0; x < kWidth; ++x)
+        ASSERT_EQ(At(output, x, y), part.Includes({x, y, 1, 1}) ? short(std::nearbyint(filtered(x, y))) : -7)
+            << "radius " << radius << " at " << x << ", " << y;
+  }
+}
+
+TEST(LightingGuidedFilter, TellsWhatItReads) {
+  const struct {
+    int radius;
+    std::pair<int, int> scalesAndRadius;
+    Rect output, input;
+  } cases[] = {
+      {0, {0, 0}, {0, 0, 1, 1}, {-1, -1, 18, 3}},
+      {5, {0, 5}, {0, 0, 100, 50}, {-11, -11, 122, 72}},
+      {24, {1, 12}, {0, 0, 256, 256}, {-52, -52, 360, 360}},
+      {50, {2, 12}, {100, 100, 300, 200}, {-4, -4, 508, 408}},
+      {192, {4, 12}, {0, 0, 1000, 1000}, {-432, -432, 1856, 1856}},
+  };
+  for (const auto& [radius, scalesAndRadius, output, input] : cases) {
+    EXPECT_EQ(LightingV3::Details::GetNumScalesAndRadiusAtLowScale(radius), scalesAndRadius) << radius;
+    EXPECT_EQ(LightingV3::GetInputROIForFastGuidedFilter_throws<2>(output, radius), input) << radius;
+  }
+  ORVImage grey = Grey(), result = Grey();
+  const Rect all = grey.GetValidRect();
+  const std::string text = "radius >= 0 && \"Invalid radius.\" ; condition failed.";
+  EXPECT_EQ(Failure([&] { LightingV3::GetInputROIForFastGuidedFilter_throws<2>(all, -3); }), text);
+  EXPECT_EQ(Failure([&] { LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(grey, all, -3, result, all); }), text);
+}
+
+constexpr const char* kMissingTable = "LUT pointer must not be NULL\" ; precondition failed.";
+
+// A table of 32769 entries, more than any correction reads.
+template <class T, class F>
+Lut Table(F f) {
+  Lut table(SampleTypeFromType_v<T>, 32769, Lut::kLutInitNone);
+  for (int i = 0; i < 32769; ++i) table.BufferAs<T>()[i] = T(f(i));
+  return table;
+}
+
+ORVImage Picture() { return Image(kSampleType16s, kSampleLayoutRGB_Planar); }
+
+using Color = std::array<int, 3>;
+void Set(ORVImage& picture, int x, int y, const Color& color) {
+  for (unsigned i = 0; i < 3; ++i) At(picture, x, y, i) = short(color[i]);
+}
+Color Get(ORVImage& picture, int x, int y) {
+  return {At(picture, x, y, 0), At(picture, x, y, 1), At(picture, x, y, 2)};
+}
+
+TEST(Lighting, LooksUpTheWeightedSum) {
+  const Lut table = Table<int>([](int i) { return i == 0 ? -40000 : i == 32767 ? 40000 : i; });
+  const std::pair<Color, int> cases[] = {{{1, 0, 0}, -32768},  {{3, 0, 0}, 2},
+                                         {{5, 0, 0}, 2},       {{-800, 100, 0}, -32768},
+                                         {{600, 100, 0}, 325}, {{32767, 32767, 32767}, 32767}};
+  for (const int width : {5, 20}) {
+    ORVImage picture = Picture(), luminance = Grey();
+    for (int x = 0; x < width; ++x) Set(picture, 3 + x, 2, cases[x % 6].first);
+    const auto compute = [&](const int* codes) {
+      LightingV3::ComputeLuminanceAndApplyTC_throws<2>(picture, {3, 2, width, 1}, {0.5f, 0.25f, 0.5f}, codes,
+                                                       luminance);
+    };
+    compute(table.BufferAs<int>());
+    for (int x = 0; x < width; ++x) EXPECT_EQ(At(luminance, 3 + x, 2), cases[x % 6].second) << x;
+    EXPECT_EQ(At(luminance, 2, 2), 0);
+    EXPECT_EQ(At(luminance, 3 + width, 2), 0);
+    EXPECT_TRUE(Failure([&] { compute(nullptr); }).ends_with(kMissingTable));
+  }
+}
+
+TEST(Lighting, CompressesHighlightsAndKeepsTheirHue) {
+  const struct {
+    Color color;
+    float gain;
+    Color result;
+  } cases[] = {
+      {{1000, 32767, 0}, 1, {1000, 32767, 0}},
+      {{1001, 32767, -500}, 0.5f, {500, 16384, -250}},
+      {{12287, 100, 3}, 2, {24574, 200, 6}},
+      {{12288, 0, 0}, 2, {24576, 0, 0}},
+      {{32767, 0, 0}, 3, {32767, 8100, 8100}},
+      {{16000, 16000, 16000}, 2, {28879, 28879, 28879}},
+      {{32767, 32767, 32767}, 5, {32767, 32767, 32767}},
+      {{20000, 10000, 30000}, 2, {27958, 23397, 32519}},
+      {{10000, 30000, 20000}, 2, {23397, 32519, 27958}},
+  };
+  constexpr int kCases = std::size(cases);
+  std::vector<float> gains(32768);
+  ORVImage picture = Picture(), luminance = Grey();
+  for (int i = 0; i < 33; ++i) {
+    Set(picture, i, 0, cases[i % kCases].color);
+    At(luminance, i, 0) = short(i % kCases == 0 ? -7 : 3000 * (i % kCases));  // a code before the table counts as 0
+    gains[3000 * (i % kCases)] = cases[i % kCases].gain;
+  }
+  const auto apply = [&](int width, const float* gain, const short* before, const short* after, ORVImage& output) {
+    LightingV3::ApplyGain_throws<2>(picture, luminance, {0, 0, width, 1}, gain, before, after, output);
+  };
+  for (const int width : {kCases, 33}) {
+    ORVImage output = Picture();
+    apply(width, gains.data(), nullptr, nullptr, output);
+    for (int i = 0; i < width; ++i) EXPECT_EQ(Get(output, i, 0), cases[i % kCases].result) << i;
+    EXPECT_EQ(Get(output, width, 0), Color());
+  }
+  EXPECT_TRUE(Failure([&] { apply(33, nullptr, nullptr, nullptr, picture); }).ends_with(kMissingTable));
+
+  // Tables of codes before and after the gain, which works on rounded codes.
+  std::vector<short> inverted(32768), odd(32768);
+  for (int i = 0; i < 32768; ++i) inverted[i] = short(32767 - i), odd[i] = short(i % 2 ? -i : i);
+  apply(33, gains.data(), inverted.data(), odd.data(), picture);  // in place
+  EXPECT_EQ(Get(picture, 0, 0), (Color{-31767, 0, -32767}));
+  EXPECT_EQ(Get(picture, 1, 0), (Color{-15883, 0, 16384}));  // -500 counts as 0
+}
+
+// What a host keeps for a correction with exposures: here a chain whose tables change nothing.
+struct Host {
+  Lut same = Table<float>([](int i) { return i; });
+  LightingV3::ApplyData_Pix data{.photographicExposure = true,
+                                 .luminanceWeights = {0.25f, 0.5f, 0.25f},
+                                 .composedLuminanceLUT = Table<int>([](int i) { return i; }),
+                                 .gainScale = 1,
+                                 .inverseFakeISOGainLUT = {},
+                                 .bodyTCLUT = same,
+                                 .inverseBodyTCLUT = same,
+                                 .contrastLUT = same,
+                                 .inverseContrastLUT = same};
+  std::vector<MaskWithParams<float>> masks;
+  ORVImage luminance = Grey(), filtered = Grey();
+  LightingV3Mask kept{std::make_shared<ORVTileImage>(luminance), std::make_shared<ORVTileImage>(filtered)};
+
+  // Columns 20 to 39 of the picture, at half strength.
+  void AddMask(float amount) {
+    masks.push_back({MakeMask({20, 0, 20, kHeight}, 0, [](int, int) { return 0.5f; }), amount});
+  }
+
+  void Apply(ORVImage& picture, float exposure, ORVImage& output) {
+    const Rect all(0, 0, kWidth, kHeight);
+    LightingV3::ApplyExposureAndGlobalSelectiveTone_throws<2>(picture, all, all, masks, data, exposure, same, same, 0,
+                                                              same, kept, output);
+  }
+};
+
+// The gain that is found for an exposed luminance must bring the picture to that luminance: the curves of the exposure
+// and their inverses agree.
+TEST(Lighting, ExposesThePictureLikeItsLuminance) {
+  ORVImage picture = Picture(), output = Picture();
+  for (int y = 0; y < kHeight; ++y)
+    for (int x = 0; x < kWidth; ++x) Set(picture, x, y, {700 * y, 700 * y, 700 * y});
+  for (const bool isPhotographic : {true, false})
+    for (const float gainScale : {0.5f, 1.f, 2.f})
+      for (const float exposure : {-5.f, -1.f, 0.f, 1.f, 2.5f}) {
+        Host host;
+        host.data.photographicExposure = isPhotographic;
+        host.data.gainScale = gainScale;
+        host.AddMask(2);
+        host.Apply(picture, exposure, output);
+        const auto gain = [&](float sum) { return isPhotographic ? std::exp2(sum) : sum == 1 ? 1.2647f : 0; };
+        for (int y = 0; y < kHeight; ++y)
+          for (const int x : {0, 19, 20, 39, 40, 63}) {
+            const float sum = std::clamp(exposure + (x / 20 == 1 ? 1.f : 0.f), -4.f, 4.f);
+            const int exposed = At(host.luminance, x, y);
+            if (const float g = gain(sum); g > 0 && 700 * y * std::max(g, 1.f) < 0.25f * 32767)
+              ASSERT_NEAR(exposed, 700 * y * g, 1) << exposure << " " << x << " " << y;
+            ASSERT_NEAR(At(output, x, y, 1), exposed, 3) << exposure << " " << x << " " << y;
+            ASSERT_EQ(At(output, x, y, 0), At(output, x, y, 2));
+          }
+      }
+}
+
+TEST(Lighting, RefusesTablesThatItReads) {
+  ORVImage picture = Picture(), output = Picture();
+  Set(picture, 5, 5, {100, 200, 300});
+  Host host;
+  host.AddMask(0);
+  host.data.bodyTCLUT = host.data.contrastLUT = host.data.inverseContrastLUT = Lut();
+  host.Apply(picture, 0, output);  // without an exposure there is nothing to look up
+  EXPECT_EQ(Get(output, 5, 5), (Color{100, 200, 300}));
+
+  Set(output, 5, 5, {7, 7, 7});
+  const std::string wrongType = "BufferAs called with the wrong sample type",
+                    tooShort = "table.Size() > unsigned(last) && \"The table is too short.\" ; precondition failed.";
+  EXPECT_EQ(Failure([&] { host.Apply(picture, 1, output); }), wrongType);
+  host.data.bodyTCLUT = Lut(kSampleType32f, 32767, Lut::kLutInitZero);
+  EXPECT_EQ(Failure([&] { host.Apply(picture, 1, output); }), tooShort);
+  host.data.photographicExposure = false;
+  EXPECT_EQ(Failure([&] { host.Apply(picture, 0, output); }), wrongType);
+  host.data.composedLuminanceLUT = host.same;
+  EXPECT_EQ(Failure([&] { host.Apply(picture, 0, output); }), wrongType);
+  host.data.composedLuminanceLUT = Lut(kSampleType32s, 100, Lut::kLutInitZero);
+  EXPECT_TRUE(Failure([&] { host.Apply(picture, 0, output); }).ends_with("too short.\" ; precondition failed."));
+  EXPECT_EQ(Get(output, 5, 5), (Color{7, 7, 7}));
+}
+
+// The whole correction is its three steps, and the host keeps what passed between them.
+TEST(Lighting, KeepsTheLuminances) {
+  ORVImage picture = Picture(), output = Picture(), expected = Picture();
+  for (int y = 0; y < kHeight; ++y)
+    for (int x = 0; x < kWidth; ++x) Set(picture, x, y, {Backlit(x, y), Backlit(x + 1, y), Backlit(x, y + 1)});
+  const Rect in(4, 2, 50, 44), out(10, 5, 33, 30);
+  const std::vector<float> gains(32768, 1.5f);
+  Host host;
+  const auto apply = [&](LightingV3Mask& kept, ORVImage& result) {
+    LightingV3::ApplyGlobalLightingV3_throws<2>(picture, in, out, host.data.luminanceWeights,
+                                                host.data.composedLuminanceLUT.BufferAs<int>(), 9, gains.data(),
+                                                nullptr, nullptr, kept, result);
+  };
+  apply(host.kept, output);
+
+  ORVImage luminance = Grey(), filtered = Grey();
+  LightingV3::ComputeLuminanceAndApplyTC_throws<2>(picture, in, host.data.luminanceWeights,
+                                                   host.data.composedLuminanceLUT.BufferAs<int>(), luminance);
+  LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(luminance, in, 9, filtered, out);
+  LightingV3::ApplyGain_throws<2>(picture, filtered, out, gains.data(), nullptr, nullptr, expected);
+  for (int y = 0; y < kHeight; ++y)
+    for (int x = 0; x < kWidth; ++x) {
+      const bool isInside = out.Includes({x, y, 1, 1});
+      ASSERT_EQ(At(host.luminance, x, y), isInside ? At(luminance, x, y) : 0);
+      ASSERT_EQ(At(host.filtered, x, y), At(filtered, x, y));
+      ASSERT_EQ(Get(output, x, y), Get(expected, x, y));
+    }
+
+  // Tile images that can't take them.
+  ORVImage small = Grey({0, 0, 20, 20}), untouched = Picture();
+  LightingV3Mask tooSmall(std::make_shared<ORVTileImage>(small), std::make_shared<ORVTileImage>(host.filtered)),
+      missing(std::make_shared<ORVTileImage>(small), nullptr);
+  EXPECT_EQ(Failure([&] { apply(tooSmall, untouched); }),
+            "lightingMask.GetLuminanceImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, luminance) ; "
+            "precondition failed.");
+  EXPECT_NE(Failure([&] { apply(missing, untouched); }), "none");
+  EXPECT_EQ(Get(untouched, 12, 12), Color());
+}
+
+}  // namespace
