@@ -72,6 +72,18 @@ const Bench benches[] = {
        Orv::AdobeColorPart1::ApplyAdobeColorPart1<2>(Smooth(input), input.GetValidRect(), 32767,
                                                      {{1, 0, 0, 0, 1, 0, 0, 0, 1}}, 1, Table(), {}, 0, output);
      }},
+    {"ApplyAdobeColorPart1, matrix alone", k16, kRGB,
+     [](const ORVImage& input, ORVImage& output) {
+       Orv::AdobeColorPart1::ApplyAdobeColorPart1<2>(input, input.GetValidRect(), 32767, {{1, 0, 0, 0, 1, 0, 0, 0, 1}},
+                                                     1, {}, {}, 0, output);
+     }},
+    {"ApplyAdobeColorPart1, gain map", k16, kRGB,
+     [](const ORVImage& input, ORVImage& output) {
+       static const std::vector<float> gains(17 * 17 * 17, 1.5f);
+       const Orv::AdobeColorPart1::GainMapWrapper map{&gains, 0, 0, 1 / 15.f, 1 / 15.f, 16, 16, 16, {0.3f, 0.6f, 0.1f}};
+       Orv::AdobeColorPart1::ApplyAdobeColorPart1<2>(input, input.GetValidRect(), 32767, {{1, 0, 0, 0, 1, 0, 0, 0, 1}},
+                                                     1, {}, map, 1, output);
+     }},
 };
 
 }  // namespace

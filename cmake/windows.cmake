@@ -8,6 +8,7 @@ set(CMAKE_CXX_COMPILER clang++-19)
 set(CMAKE_C_COMPILER_TARGET ${target})
 set(CMAKE_CXX_COMPILER_TARGET ${target})
 set(CMAKE_RC_COMPILER ${target}-windres)
+add_compile_options(-femulated-tls) # as the standard library was built
 set(CMAKE_EXE_LINKER_FLAGS_INIT -fuse-ld=lld-19)
 set(CMAKE_SHARED_LINKER_FLAGS_INIT -fuse-ld=lld-19)
 set(CMAKE_CXX_STANDARD_LIBRARIES -lwinpthread)

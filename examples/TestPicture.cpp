@@ -58,13 +58,17 @@ Colour Sky(float x, float y) {
   return Mix(sky, {1.0f, 0.99f, 0.93f}, Step(0.034f, 0.030f, distance));
 }
 
-// The nearer the range, the lower, darker and greener.
+// The upper end of one of four ranges. The nearer, the lower.
+float Crest(float x, int range) {
+  const float height = (0.30f - 0.23f * range / 3.0f) * Clouds(x * (2.5f + 2 * range) + 17.3f * range, range, 6);
+  return kShore - 0.02f - height;
+}
+
+// The nearer the range, the darker and greener.
 Colour Mountains(float x, float y, Colour behind) {
   const Colour haze{0.80f, 0.68f, 0.66f}, forest{0.10f, 0.19f, 0.15f};
   for (int range = 0; range < 4; ++range) {
-    const float nearness = range / 3.0f;
-    const float height = (0.30f - 0.23f * nearness) * Clouds(x * (2.5f + 2 * range) + 17.3f * range, range, 6);
-    const float crest = kShore - 0.02f - height;
+    const float nearness = range / 3.0f, crest = Crest(x, range);
     if (y < crest) continue;
     const float texture = Noise(x * 150, y * 90) - 0.5f;
     behind = Mix(haze, forest, 0.25f + 0.7f * nearness) * (1 + 0.35f * nearness * texture);
@@ -147,7 +151,33 @@ Colour Scene(float x, float y, float width) {
   return Tree(x, y, y < kShore ? Distance(x, y) : y < bank ? Boat(x, y, Lake(x, y)) : Meadow(x, y));
 }
 
+// How far away a pixel's thing is: 0 here, 1 at the first range of mountains.
+float DistanceOf(float x, float y) {
+  const auto covers = [x, y](Colour (*thing)(float, float, Colour)) { return thing(x, y, {-1, 0, 0}).r >= 0; };
+  if (y >= kChart || covers(Tree)) return 0;
+  if (covers(Boat)) return 0.6f;
+  if (y >= kShore) return 0.06f / (0.06f + y - kShore);  // flat ground
+  if (covers(Balloon)) return 1.2f;
+  for (int range = 3; range >= 0; --range)
+    if (y >= Crest(x, range)) return 1 + 0.5f * (3 - range);
+  return 6;
+}
+
 }  // namespace
+
+void AddHaze(ORVImage& picture, const std::array<float, 3>& airLight) {
+  const float scale = 1.0f / picture.GetHeight();
+  for (int y = 0; y < picture.GetHeight(); ++y) {
+    for (int x = 0; x < picture.GetWidth(); ++x) {
+      const float clearness = std::exp(-DistanceOf(x * scale, y * scale));
+      for (int i = 0; i < 3; ++i) {
+        auto* plane = static_cast<std::byte*>(picture.GetChannelBufferAddress(i));
+        auto& code = reinterpret_cast<std::int16_t*>(plane + std::int64_t{y} * picture.GetRowByteSize())[x];
+        code = static_cast<std::int16_t>(std::lerp(airLight[i] * 32767, float(code), clearness));
+      }
+    }
+  }
+}
 
 ORVImage MakeTestPicture(const Orv::Size& size) {
   ORVImage picture;

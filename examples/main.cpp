@@ -11,6 +11,7 @@
 #include "Emendo/BlurCorAPI.h"
 #include "Emendo/ColorGrading.h"
 #include "Emendo/MaskBlend.h"
+#include "HazyDay.h"
 #include "OrvFramework/PixelData.h"
 #include "PictureFile.h"
 #include "TestPicture.h"
@@ -104,8 +105,8 @@ constexpr struct {
   const char* name;
   void (*apply)(const ORVImage& input, ORVImage& output);
 } kCorrections[] = {
-    {"sharpened", Sharpen}, {"blended", LayThroughMasks}, {"rendered", Render},
-    {"graded", Grade},      {"backlit", MakeBacklit},     {"backlit-opened", OpenShadows},
+    {"sharpened", Sharpen},   {"blended", LayThroughMasks},    {"rendered", Render}, {"graded", Grade},
+    {"backlit", MakeBacklit}, {"backlit-opened", OpenShadows}, {"hazy", MakeHazy},   {"hazy-cleared", ClearHaze},
 };
 
 }  // namespace

@@ -1,32 +1,16 @@
-#include <gtest/gtest.h>
-
 #include <cmath>
 #include <limits>
 
 #include "Emendo/BlurCorAPI.h"
 #include "Emendo/BlurMultiscale.h"
+#include "TestImage.h"
 
 namespace {
 
 constexpr float kNaN = std::numeric_limits<float>::quiet_NaN(), kInfinity = std::numeric_limits<float>::infinity();
 
 ORVImage Grey(Orv::SampleType type, const Orv::Rect& validRect, Orv::SampleLayout layout = Orv::kSampleLayoutY) {
-  ORVImage image;
-  EXPECT_TRUE(ORVImage_Create(&image, 64, 48, type, layout, &validRect));
-  return image;
-}
-template <class T>
-T& At(ORVImage& image, int x, int y) {
-  return static_cast<T*>(image.GetChannelBufferAddress(0))[y * image.GetRowByteSize() / int(sizeof(T)) + x];
-}
-template <class F>
-std::string Failure(F f) {
-  try {
-    f();
-  } catch (const std::runtime_error& error) {
-    return error.what();
-  }
-  return "none";
+  return MakeImage(validRect, type, layout);
 }
 
 TEST(Sharpen, PushesSamplesAwayFromTheBlur) {

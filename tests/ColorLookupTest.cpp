@@ -100,6 +100,14 @@ TEST_F(ApplyColorLookup, GoesThereAndBack) {
   EXPECT_NE(failure(3, {2, 2, 3}, false), "none");
   EXPECT_NE(failure(3, {2, 2, 2}, true), "none");
   EXPECT_EQ(failure(3, {2, 2, 2}, false), "none");
+
+  // On so fine an axis white would lie beyond the last node, since floats can't tell all of them apart.
+  const Orv::Lut3D::StorageWithInputDomain tooFine({(1 << 24) + 4, 1, 1}, 1, {0, 0, 0}, {1, 1, 1});
+  EXPECT_NE(Failure([&] {
+              Orv::ColorLookup::ApplyColorLookup_throws<2>(cells, 0, 4, there, back, tooFine, tooFine.GetShape(), 1,
+                                                           cells);
+            }),
+            "none");
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "Emendo/ColorSpaceTransform.h"
 
+#include <cmath>
+
 #include "TestImage.h"
 
 namespace {
@@ -14,6 +16,7 @@ TEST(ForceRowSumTo1, KeepsWhiteWhite) {
   const auto m = Orv::ForceRowSumTo1({{0.4f, 0.6f, 1, third, third, third, 0, 0, -5}}).m;
   EXPECT_EQ(m, (std::array{13107 / 65536.f, 19661 / 65536.f, 0.5f, 21845 / 65536.f, 21845 / 65536.f, 21846 / 65536.f,
                            0.f, 0.f, 1.f}));
+  EXPECT_FALSE(std::signbit(m[6]));
   EXPECT_EQ(Failure([] { Orv::ForceRowSumTo1({{1, -1, 0, 0, 1, 0, 0, 0, 1}}); }),
             "i[0] + i[1] + i[2] != 0 ; condition failed.");
   EXPECT_NE(Failure([] { Orv::ForceRowSumTo1({{1, -1, 1e-7f, 0, 1, 0, 0, 0, 1}}); }),

@@ -4,10 +4,10 @@
 
 #include <array>
 #include <cmath>
-#include <functional>
 #include <memory>
-#include <unordered_map>
 
+#include "Field.h"
+#include "TestImage.h"
 #include "TestMask.h"
 
 namespace {
@@ -25,84 +25,7 @@ ORVImage Grey(const Rect& validRect = {0, 0, kWidth, kHeight}) {
   return Image(kSampleType16s, kSampleLayoutY, validRect);
 }
 
-short& At(ORVImage& image, int x, int y, unsigned channel = 0) {
-  return static_cast<short*>(image.GetChannelBufferAddress(channel))[y * (image.GetRowByteSize() / 2) + x];
-}
-
-template <class F>
-std::string Failure(F f) {
-  try {
-    f();
-  } catch (const std::runtime_error& error) {
-    return error.what();
-  }
-  return "none";
-}
-
-// A plane without end whose values are computed where they are asked for, and kept.
-class Field {
- public:
-  explicit Field(std::function<float(int, int)> compute) : state_(new State{std::move(compute), {}}) {}
-  float operator()(int x, int y) const {
-    const auto [value, isNew] = state_->values.try_emplace(std::int64_t(y) << 32 | std::uint32_t(x));
-    return isNew ? state_->values[value->first] = state_->compute(x, y) : value->second;
-  }
-
- private:
-  struct State {
-    std::function<float(int, int)> compute;
-    std::unordered_map<std::int64_t, float> values;
-  };
-  std::shared_ptr<State> state_;
-};
-
-int Floor(int a, int q) { return int(std::floor(double(a) / q)); }
-
-// The means of blocks of n x n.
-Field Reduce(const Field& fine, int n) {
-  const Field rows([=](int x, int y) {
-    float sum = fine(x, n * y);
-    for (int i = 1; i < n; ++i) sum += fine(x, n * y + i);
-    return sum;
-  });
-  return Field([=](int x, int y) {
-    float sum = rows(n * x, y);
-    for (int i = 1; i < n; ++i) sum += rows(n * x + i, y);
-    return sum * (1.f / float(n * n));
-  });
-}
-
-// Linear between the centres of the blocks that pixels were reduced from; sums of products with weights of 2n.
-Field Expand(const Field& coarse, int n) {
-  const auto blend = [=](float before, float here, float after, int phase, float scale) {
-    const int distance = 2 * phase + 1 - n;  // from the centre of the block, in 2n-ths
-    const float other = distance < 0 ? before : after;
-    return other * (float(std::abs(distance)) * scale) + here * (float(2 * n - std::abs(distance)) * scale);
-  };
-  const Field rows([=](int x, int y) {
-    const int v = Floor(y, n);
-    return blend(coarse(x, v - 1), coarse(x, v), coarse(x, v + 1), y - n * v, 1);
-  });
-  return Field([=](int x, int y) {
-    const int u = Floor(x, n);
-    return blend(rows(u - 1, y), rows(u, y), rows(u + 1, y), x - n * u, 1.f / float(4 * n * n));
-  });
-}
-
-Field BoxSum(const Field& values, int radius) {
-  const Field rows([=](int x, int y) {
-    float sum = values(x, y - radius);
-    for (int k = -radius + 1; k <= radius; ++k) sum += values(x, y + k);
-    return sum;
-  });
-  return Field([=](int x, int y) {
-    float sum = rows(x - radius, y);
-    for (int k = -radius + 1; k <= radius; ++k) sum += rows(x + k, y);
-    return sum;
-  });
-}
-
-// What the filter computes, sum by sum. The steps down and up are factors of size, the first one at full size.
+// The steps down and up are factors of size, the first one at full size.
 Field GuidedFilter(const Field& image, const std::vector<int>& steps, int radius) {
   Field guide = image;
   for (const int n : steps) guide = Reduce(guide, n);
@@ -110,25 +33,10 @@ Field GuidedFilter(const Field& image, const std::vector<int>& steps, int radius
   const Field blurred([=](int x, int y) {
     return center * guide(x, y) + side * (((guide(x - 1, y) + guide(x, y - 1)) + guide(x + 1, y)) + guide(x, y + 1));
   });
-  const auto product = [](const Field& a, const Field& b) {
-    return Field([=](int x, int y) { return a(x, y) * b(x, y); });
-  };
-  const float weight = 1.f / float((2 * radius + 1) * (2 * radius + 1));
-  const Field g = BoxSum(guide, radius), p = BoxSum(blurred, radius), gg = BoxSum(product(guide, guide), radius),
-              gp = BoxSum(product(guide, blurred), radius);
-  const Field slope([=](int x, int y) {
-    const float meanG = g(x, y) * weight, meanP = p(x, y) * weight;
-    return (gp(x, y) * weight - meanP * meanG) / (gg(x, y) * weight - meanG * meanG + 966308.5625f);
-  });
-  const Field offset([=](int x, int y) { return p(x, y) * weight - g(x, y) * weight * slope(x, y); });
-  const auto full = [&](const Field& coefficient) {
-    const Field sum = BoxSum(coefficient, radius);
-    Field mean([=](int x, int y) { return sum(x, y) * weight; });
-    for (auto n = steps.rbegin(); n != steps.rend(); ++n) mean = Expand(mean, *n);
-    return mean;
-  };
-  const Field a = full(slope), b = full(offset);
-  return Field([=](int x, int y) { return std::clamp(a(x, y) * image(x, y) + b(x, y), 0.f, 32767.f); });
+  auto [slope, offset] = GuidedFilterCoefficients(guide, blurred, radius, 966308.5625f);
+  for (auto n = steps.rbegin(); n != steps.rend(); ++n) slope = Expand(slope, *n), offset = Expand(offset, *n);
+  return Field(
+      [=, a = slope, b = offset](int x, int y) { return std::clamp(a(x, y) * image(x, y) + b(x, y), 0.f, 32767.f); });
 }
 
 // A bright disc before a dark ground, with noise; some codes are negative.
@@ -141,7 +49,7 @@ TEST(LightingGuidedFilter, ComputesWhatItsFormulasSay) {
   const Rect readable(2, 1, 59, 45);
   ORVImage input = Grey();
   for (int y = 0; y < kHeight; ++y)
-    for (int x = 0; x < kWidth; ++x) At(input, x, y) = Backlit(x, y);
+    for (int x = 0; x < kWidth; ++x) At<short>(input, x, y) = Backlit(x, y);
   const Field image([&](int x, int y) { return Backlit(std::clamp(x, 2, 60), std::clamp(y, 1, 45)); });
 
   struct {
@@ -157,12 +65,12 @@ TEST(LightingGuidedFilter, ComputesWhatItsFormulasSay) {
   for (const auto& [radius, steps, radiusAtLowScale, part] : cases) {
     ORVImage output = Grey();
     for (int y = 0; y < kHeight; ++y)
-      for (int x = 0; x < kWidth; ++x) At(output, x, y) = -7;
+      for (int x = 0; x < kWidth; ++x) At<short>(output, x, y) = -7;
     LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(input, readable, radius, output, part);
     const Field filtered = GuidedFilter(image, steps, radiusAtLowScale);
     for (int y = 0; y < kHeight; ++y)
       for (int x = 0; x < kWidth; ++x)
-        ASSERT_EQ(At(output, x, y), part.Includes({x, y, 1, 1}) ? short(std::nearbyint(filtered(x, y))) : -7)
+        ASSERT_EQ(At<short>(output, x, y), part.Includes({x, y, 1, 1}) ? short(std::nearbyint(filtered(x, y))) : -7)
             << "radius " << radius << " at " << x << ", " << y;
   }
 }
@@ -204,10 +112,10 @@ ORVImage Picture() { return Image(kSampleType16s, kSampleLayoutRGB_Planar); }
 
 using Color = std::array<int, 3>;
 void Set(ORVImage& picture, int x, int y, const Color& color) {
-  for (unsigned i = 0; i < 3; ++i) At(picture, x, y, i) = short(color[i]);
+  for (unsigned i = 0; i < 3; ++i) At<short>(picture, x, y, i) = short(color[i]);
 }
 Color Get(ORVImage& picture, int x, int y) {
-  return {At(picture, x, y, 0), At(picture, x, y, 1), At(picture, x, y, 2)};
+  return {At<short>(picture, x, y, 0), At<short>(picture, x, y, 1), At<short>(picture, x, y, 2)};
 }
 
 TEST(Lighting, LooksUpTheWeightedSum) {
@@ -223,9 +131,9 @@ TEST(Lighting, LooksUpTheWeightedSum) {
                                                        luminance);
     };
     compute(table.BufferAs<int>());
-    for (int x = 0; x < width; ++x) EXPECT_EQ(At(luminance, 3 + x, 2), cases[x % 6].second) << x;
-    EXPECT_EQ(At(luminance, 2, 2), 0);
-    EXPECT_EQ(At(luminance, 3 + width, 2), 0);
+    for (int x = 0; x < width; ++x) EXPECT_EQ(At<short>(luminance, 3 + x, 2), cases[x % 6].second) << x;
+    EXPECT_EQ(At<short>(luminance, 2, 2), 0);
+    EXPECT_EQ(At<short>(luminance, 3 + width, 2), 0);
     EXPECT_TRUE(Failure([&] { compute(nullptr); }).ends_with(kMissingTable));
   }
 }
@@ -251,7 +159,8 @@ TEST(Lighting, CompressesHighlightsAndKeepsTheirHue) {
   ORVImage picture = Picture(), luminance = Grey();
   for (int i = 0; i < 33; ++i) {
     Set(picture, i, 0, cases[i % kCases].color);
-    At(luminance, i, 0) = short(i % kCases == 0 ? -7 : 3000 * (i % kCases));  // a code before the table counts as 0
+    At<short>(luminance, i, 0) =
+        short(i % kCases == 0 ? -7 : 3000 * (i % kCases));  // a code before the table counts as 0
     gains[3000 * (i % kCases)] = cases[i % kCases].gain;
   }
   const auto apply = [&](int width, const float* gain, const short* before, const short* after, ORVImage& output) {
@@ -319,11 +228,11 @@ TEST(Lighting, ExposesThePictureLikeItsLuminance) {
         for (int y = 0; y < kHeight; ++y)
           for (const int x : {0, 19, 20, 39, 40, 63}) {
             const float sum = std::clamp(exposure + (x / 20 == 1 ? 1.f : 0.f), -4.f, 4.f);
-            const int exposed = At(host.luminance, x, y);
+            const int exposed = At<short>(host.luminance, x, y);
             if (const float g = gain(sum); g > 0 && 700 * y * std::max(g, 1.f) < 0.25f * 32767)
               ASSERT_NEAR(exposed, 700 * y * g, 1) << exposure << " " << x << " " << y;
-            ASSERT_NEAR(At(output, x, y, 1), exposed, 3) << exposure << " " << x << " " << y;
-            ASSERT_EQ(At(output, x, y, 0), At(output, x, y, 2));
+            ASSERT_NEAR(At<short>(output, x, y, 1), exposed, 3) << exposure << " " << x << " " << y;
+            ASSERT_EQ(At<short>(output, x, y, 0), At<short>(output, x, y, 2));
           }
       }
 }
@@ -375,8 +284,8 @@ TEST(Lighting, KeepsTheLuminances) {
   for (int y = 0; y < kHeight; ++y)
     for (int x = 0; x < kWidth; ++x) {
       const bool isInside = out.Includes({x, y, 1, 1});
-      ASSERT_EQ(At(host.luminance, x, y), isInside ? At(luminance, x, y) : 0);
-      ASSERT_EQ(At(host.filtered, x, y), At(filtered, x, y));
+      ASSERT_EQ(At<short>(host.luminance, x, y), isInside ? At<short>(luminance, x, y) : 0);
+      ASSERT_EQ(At<short>(host.filtered, x, y), At<short>(filtered, x, y));
       ASSERT_EQ(Get(output, x, y), Get(expected, x, y));
     }
 

@@ -208,6 +208,7 @@ TEST(MaskBlend, RefusesBeforeItWrites) {
   constexpr Orv::Rect kRect(0, 0, 20, 2), kWider(0, 0, 21, 2);
   Picture<std::int16_t> planar(kPlanar, kRect), interleaved(kInterleaved, kRect), output(kPlanar, kRect);
   Picture<std::int16_t> otherAlpha(Orv::SampleLayout(12), kRect), withAlpha(kWithAlpha, kRect);
+  Picture<std::int16_t> narrower(kPlanar, {0, 0, 19, 2});
   Picture<std::uint16_t> isUnsigned(kPlanar, kRect);
   const auto mask = MakeMask(1);
   planar.Fill([](int, int, int) { return 1; });
@@ -235,8 +236,9 @@ TEST(MaskBlend, RefusesBeforeItWrites) {
       {planar, interleaved, kRect, kNormal, mask, "images must have the same sample layout"},
       {planar, otherAlpha, kRect, kNormal, mask, "BlendApplier: processed image must have RGBA_Interlaced layout"},
       {planar, withAlpha, kRect, kNormal, mask, "Incompatible sample layout."},
-      {planar, planar, kWider, kNormal, mask, "is not included in valid rect"},
-      {planar, planar, kRect, Orv::BlendingMode(18), mask, "SwitchHelper::Expander: Unsupported Value : . If you see"},
+      {planar, narrower, kWider, kNormal, mask, "Rect=(0, 0, 21, 2) is not included in valid rect=(0, 0, 19, 2)."},
+      {planar, planar, kRect, Orv::BlendingMode(18), nullptr,
+       "SwitchHelper::Expander: Unsupported Value : . If you see"},
       {planar, planar, kRect, kNormal, nullptr, "Missing mask."},
   };
   for (const auto& c : cases)
@@ -253,17 +255,20 @@ TEST(MaskBlend, RefusesBeforeItWrites) {
                                          {{&planar, nullptr}, Masks{{"", mask}, {"", mask}}},
                                          {{&planar, &interleaved}, Masks{{"", mask}, {"", mask}}}})
     EXPECT_THROW(Orv::MaskBlend::NormalBlend<2>(planar, processed, kRect, masks, output), std::runtime_error);
+  EXPECT_NE(failure([&] { Orv::MaskBlend::NormalBlend<2>(planar, {}, kWider, {}, output); }).find("valid rect"),
+            std::string::npos);  // pictures come before masks
   EXPECT_EQ(output(0, 0, 0), 0);
 }
 
+// Whatever else is missing.
 TEST(MaskBlend, LogsOtherSampleTypes) {
   std::vector<std::string> records;
   Orv::SetLogSink([&](const std::string&, int, const std::string& text) { records.push_back(text); });
   constexpr Orv::Rect kRect(0, 0, 20, 2);
   Picture<std::uint8_t> original(kPlanar, kRect), output(kPlanar, kRect);
   original.Fill([](int, int, int) { return 1; });
-  Orv::MaskBlend::BasicBlend<2>(original, original, kRect, kNormal, MakeMask(1), output);
-  Orv::MaskBlend::NormalBlend<2>(original, {&original}, kRect, {{"", MakeMask(1)}}, output);
+  Orv::MaskBlend::BasicBlend<2>(original, original, kRect, kNormal, nullptr, output);
+  Orv::MaskBlend::NormalBlend<2>(original, {}, kRect, {}, output);
   Orv::SetLogSink(nullptr);
   EXPECT_EQ(records, std::vector<std::string>(2, "SwitchOnExplicitType: Unsupported pixel type (kSampleType8u)"));
   EXPECT_EQ(output(0, 0, 0), 0);

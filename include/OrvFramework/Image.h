@@ -105,5 +105,5 @@ ORV_API bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::Sample
 ORV_API bool ORVImage_Create(ORVImage* image, int width, int height, Orv::SampleType type, Orv::SampleLayout layout,
                              const Orv::Rect* validRect = nullptr, const std::string& name = "",
                              std::optional<std::uint64_t> option = {});
-// Takes size, type and layout from the model.
+// Takes size, type and layout from the model; the whole size is valid.
 ORV_API bool ORVImage_Create(ORVImage* image, const ORVImage* model, const std::string& name = "");

@@ -9,9 +9,8 @@ namespace Orv::AdobeColorPart1 {
 
 namespace {
 
-using Pix::F16;
-using Pix::I16;
-using Color = Pix::RGB<F16>;
+using Pix::F32;
+using Color = Pix::RGB<F32>;
 
 constexpr float kWhite = 32767;
 
@@ -21,27 +20,26 @@ class GainMap {
   GainMap(const GainMapWrapper& map, const Size& picture)
       : map_(map), width_(float(picture.GetWidth())), height_(float(picture.GetHeight())) {
     PRECONDITION(map.gains != nullptr && "Missing gain map.");
-    // Indices have 31 bits, so that no product below overflows.
-    const std::uint64_t size = std::min<std::uint64_t>(map.gains->size(), INT32_MAX);
     for (const std::uint64_t count : {map.rows, map.columns, map.levels})
-      PRECONDITION(count > 0 && count < size && "Invalid size of the gain map.");
+      PRECONDITION(count > 0 && count <= Pix::kMostNodes && "Invalid size of the gain map.");
+    const std::uint64_t size = std::min<std::uint64_t>(map.gains->size(), INT32_MAX);
     const std::uint64_t places = (map.rows + 1) * (map.columns + 1);
     PRECONDITION(places <= size && places * (map.levels + 1) <= size && "The gain map is too short.");
   }
 
-  F16 operator()(const F16& x, const F16& y, const Color& color) const {
+  F32 operator()(const F32& x, const F32& y, const Color& color) const {
     const auto& [r, g, b] = color;
     const auto& w = map_.weights;
-    const F16 value = w[0] * r + w[1] * g + w[2] * b + w[3] * Min(Min(r, g), b) + w[4] * Max(Max(r, g), b);
-    const F16 column = Clamp((x / width_ - map_.originX) / map_.spacingX, 0.f, float(map_.columns - 1));
-    const F16 row = Clamp((y / height_ - map_.originY) / map_.spacingY, 0.f, float(map_.rows - 1));
-    const F16 level = Clamp(value / kWhite, 0.f, 1.f) * float(map_.levels - 1);
+    const F32 value = w[0] * r + w[1] * g + w[2] * b + w[3] * Min(Min(r, g), b) + w[4] * Max(Max(r, g), b);
+    const F32 column = Clamp((x / width_ - map_.originX) / map_.spacingX, 0.f, float(map_.columns - 1));
+    const F32 row = Clamp((y / height_ - map_.originY) / map_.spacingY, 0.f, float(map_.rows - 1));
+    const F32 level = Clamp(value / kWhite, 0.f, 1.f) * float(map_.levels - 1);
 
     const int levelStep = int(map_.levels + 1), rowStep = int(map_.columns + 1);
-    const auto whole = [](const F16& v) { return Pix::Convert<std::int32_t>(v); };
-    const I16 first = (whole(row) * rowStep + whole(column)) * levelStep + whole(level);
-    const auto blend = [](const F16& position, const F16& here, const F16& next) {
-      const F16 f = position - Floor(position);
+    const auto whole = [](const F32& v) { return Pix::Convert<std::int32_t>(v); };
+    const auto first = (whole(row) * rowStep + whole(column)) * levelStep + whole(level);
+    const auto blend = [](const F32& position, const F32& here, const F32& next) {
+      const F32 f = position - Floor(position);
       return (1.f - f) * here + f * next;
     };
     // At a column, for the level below and the one above.
@@ -74,7 +72,7 @@ void ApplyAdobeColorPart1(const ORVImage& input, const Rect& rect, float inputFu
   if (gainMap) gains.emplace(*gainMap, input.GetSize());
 
   const float scale = kWhite / inputFullScale;
-  const auto colors = Pix::Kernel<F16>("?", source, [=](const auto& at) {
+  const auto colors = Pix::Kernel<F32>("?", source, [=](const auto& at) {
     const auto [r, g, b] = at();
     Color color = matrix * (scale * Color{r, g, b});
     if (hueSatTable) {
@@ -84,8 +82,8 @@ void ApplyAdobeColorPart1(const ORVImage& input, const Rect& rect, float inputFu
     }
     color = outputGain * color;
     if (!gains) return Clamp(color, 0.f, kWhite);
-    const F16 gain = ((*gains)(at.x(), at.y(), color) - 1.f) * gainMapStrength + 1.f;
-    return PerChannel(color, [&](const F16& value) { return value * gain; });
+    const F32 gain = ((*gains)(at.x(), at.y(), color) - 1.f) * gainMapStrength + 1.f;
+    return PerChannel(color, [&](const F32& value) { return value * gain; });
   });
   Pix::ProcessRegion(colors, destination, Pix::ToRegion(rect));
 }

@@ -8,9 +8,9 @@
 
 namespace {
 
-using Pix::F16;
-using Components = std::array<F16, 4>;
-using Colors = Pix::RGB<F16>;
+using Pix::F32;
+using Components = std::array<F32, 4>;
+using Colors = Pix::RGB<F32>;
 
 constexpr Orv::SampleLayout kRGB = Orv::kSampleLayoutRGB_Planar, kRGBA = Orv::kSampleLayoutRGBA_Planar,
                             kCMYK = Orv::kSampleLayoutCMYK_Planar, kInterleaved3{9}, kInterleaved4{13};
@@ -25,8 +25,8 @@ struct Rendering {
   float white;
 
   [[gnu::noinline]] Components operator()(const Colors& codes) const {
-    return table(PerChannel(codes, [&](const F16& code) {
-      const F16 v = Max(code, 0.f);
+    return table(PerChannel(codes, [&](const F32& code) {
+      const F32 v = Max(code, 0.f);
       if (sampling == Orv::Lut3D::kUniform) return v * (Orv::RenderingTable::kLastNode / white);
       return v * 69.3f / (v + 3276.7f);
     }));
@@ -35,7 +35,7 @@ struct Rendering {
 
 template <class Source, class Destination, class Function>
 void Run(const Source& source, const Destination& destination, const Function& function) {
-  Pix::ProcessRegion(Pix::Kernel<F16>("?", source, function), destination, destination->GetRegion());
+  Pix::ProcessRegion(Pix::Kernel<F32>("?", source, function), destination, destination->GetRegion());
 }
 
 // Colours without an alpha channel.

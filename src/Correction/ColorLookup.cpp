@@ -24,11 +24,11 @@ template <int Variant>
 void Apply3DLUT_throws(const ORVImage& input, const Rect& rect, const float* table, ORVImage& output) {
   const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
   const auto destination = Pix::MakeZip<std::int16_t>(output, rect);
-  const auto colors = Pix::Kernel<F16>("?", source, [cells = RenderingTable(table)](const auto& at) {
+  const auto colors = Pix::Kernel<Pix::F32>("?", source, [cells = RenderingTable(table)](const auto& at) {
     const auto [red, green, blue] = at();
-    const Color codes{Max(red, 0.f), Max(green, 0.f), Max(blue, 0.f)};
+    const Pix::RGB<Pix::F32> codes{Max(red, 0.f), Max(green, 0.f), Max(blue, 0.f)};
     const auto [r, g, b, unused] = cells(RenderingTable::kLastNode / kWhite * codes);
-    return Color{r, g, b};
+    return std::array{r, g, b};
   });
   Pix::ProcessRegion(colors, destination, Pix::ToRegion(rect));
 }

@@ -18,7 +18,7 @@ Matrix33<float> ForceRowSumTo1(const Matrix33<float>& m) {
     const auto quantize = [scale](float value) {
       const float steps = std::nearbyint(value * scale);
       CONDITION(std::fabs(steps) < 0x1p31f && "The sum of a row is too small.");
-      return steps / kSteps;
+      return float(int(steps)) / kSteps;  // an integer has no negative zero
     };
     const float first = quantize(i[0]), second = quantize(i[1]);
     result.m[row] = first;

@@ -22,7 +22,7 @@ class DomainTable {
     std::uint64_t size = std::uint64_t(components_);
     for (std::size_t i = 0; i < 3; ++i) {
       const std::uint64_t nodes = table.GetShape()[i];
-      PRECONDITION(nodes > 0 && nodes <= table.GetData().size() && "Invalid shape of the colour table.");
+      PRECONDITION(nodes > 0 && nodes <= Pix::kMostNodes && "Invalid shape of the colour table.");
       const float low = table.GetLowerBounds()[i], high = table.GetUpperBounds()[i];
       axes_[i] = {low, high, low == high ? 0 : float(nodes - 1) / (high - low), int(nodes - 1), int(size)};
       size *= nodes;

@@ -41,11 +41,12 @@ auto Channels(const Value& value) {
 }
 
 template <class Original, class Processed, class Destination>
-void Blend(const Original& original, const Processed& processed, const MaskSampler& mask, BlendingMode mode,
-           float white, const Destination& destination) {
+void Blend(const Original& original, const Processed& processed, const std::shared_ptr<const RasterizedMask>& mask,
+           BlendingMode mode, float white, const Destination& destination) {
   const auto blend = Blending::SelectForMode(mode, [](auto constant) { return &BlendBatch<constant>; });
+  const MaskSampler sampler(mask);
   const auto blended = Pix::Kernel<F16>("blend", Pix::Zip(original, processed), [=](const auto& at) {
-    const F16 weight = mask(at);
+    const F16 weight = sampler(at);
     const Color below = Channels(at.template Plane<0>()());
     if (All(weight == 0.f)) return below;  // most of a picture, when a brush paints the mask
     const auto above = Channels(at.template Plane<1>()());
@@ -99,7 +100,7 @@ void BasicBlend(const ORVImage& orig, const ORVImage& processed, const Rect& rec
   SwitchOnExplicitType<std::int16_t, std::uint16_t>(orig.GetSampleType(), [&](auto type) {
     using T = typename decltype(type)::type;
     const auto blend = [&](const auto& above, const auto& below, const auto& destination) {
-      Blend(below, above, MaskSampler(mask), mode, std::numeric_limits<T>::max(), destination);
+      Blend(below, above, mask, mode, std::numeric_limits<T>::max(), destination);
     };
     if (!IsInterlaced(orig.GetSampleLayout()))
       blend(Pix::MakeZip<const T>(processed, rect), Pix::MakeZip<const T>(orig, rect), Pix::MakeZip<T>(output, rect));
@@ -116,20 +117,20 @@ template <int Variant>
 void NormalBlend(const ORVImage& orig, std::vector<const ORVImage*> processed, const Rect& rect,
                  const std::vector<std::pair<std::string, std::shared_ptr<const RasterizedMask>>>& masks,
                  ORVImage& output) {
-  PRECONDITION(!masks.empty() && "Missing mask.");
-  PRECONDITION(masks.size() <= processed.size() && "Missing processed image.");
-  std::vector<MaskSampler> samplers;
-  for (std::size_t i = 0; i < masks.size(); ++i) {
-    PRECONDITION(processed[i] != nullptr && "Missing processed image.");
-    samplers.emplace_back(masks[i].second);
-  }
+  processed.resize(masks.size());  // those without a mask are not looked at
   SwitchOnExplicitType<std::int16_t, std::uint16_t>(orig.GetSampleType(), [&](auto type) {
     using T = typename decltype(type)::type;
     const auto blend = [&](const auto& read, const auto& write) {
       const auto original = read(orig);
       const auto destination = write(output);
-      std::vector<std::decay_t<decltype(original)>> layers(samplers.size());
-      for (std::size_t i = 0; i < layers.size(); ++i) layers[i] = read(*processed[i]);
+      std::vector<std::decay_t<decltype(original)>> layers(processed.size());
+      for (std::size_t i = 0; i < layers.size(); ++i) {
+        PRECONDITION(processed[i] != nullptr && "Missing processed image.");
+        layers[i] = read(*processed[i]);
+      }
+      PRECONDITION(!masks.empty() && "Missing mask.");
+      std::vector<MaskSampler> samplers;
+      for (const auto& [name, mask] : masks) samplers.emplace_back(mask);
       BlendLayers(original, layers, samplers, destination);
     };
     if (orig.GetSampleLayout() == kSampleLayoutY)

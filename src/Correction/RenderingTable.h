@@ -18,7 +18,7 @@ class RenderingTable {
   }
   explicit RenderingTable(const float* table) : cells_(table) { PRECONDITION(table != nullptr && "Missing table."); }
 
-  // The components at positions between the nodes, from 0 to below 64.
+  // The components at positions between the nodes, from 0 to below 64. Batches of 32 are the fastest.
   template <class B>
   std::array<B, 4> operator()(const Pix::RGB<B>& positions) const {
     return Pix::Detail::TrilinearLookup65(positions, cells_);

@@ -11,7 +11,7 @@ int main() {
   const Orv::Rect all = input.GetValidRect();
   Orv::BlurCorAPI::ApplySharpen_throws<2>(input, all, {.radius = 1, .amount = 1}, all, output);
   try {
-    Orv::BlurCorAPI::ApplySharpen_throws<2>(input, all, {.radius = -1, .amount = 1}, all, output);
+    Orv::BlurCorAPI::ApplySharpen_throws<2>(input, all, {.radius = -0.5f, .amount = 1}, all, output);
   } catch (const std::runtime_error& error) {
     std::printf("The library works, and refuses a negative radius: %s\n", error.what());
     return 0;

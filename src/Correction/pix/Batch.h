@@ -49,8 +49,8 @@ struct Batch {
     return r;
   }
 
-  T operator[](int pixel) const { return v[pixel / L][pixel % L]; }
-  void Set(int pixel, T value) { v[pixel / L][pixel % L] = value; }
+  T operator[](int pixel) const { return reinterpret_cast<const T*>(v)[pixel]; }
+  void Set(int pixel, T value) { reinterpret_cast<T*>(v)[pixel] = value; }
 
   friend Batch operator+(const Batch& a, const Batch& b) { return Apply<Batch>(std::plus<>(), a, b); }
   friend Batch operator-(const Batch& a, const Batch& b) { return Apply<Batch>(std::minus<>(), a, b); }

@@ -30,8 +30,9 @@ class ZipSourceExpr : Dumpable {
   }
   void Dump(const std::string& consumer, std::ostream& out) {
     constexpr bool kIsUniform = (std::is_same_v<Parts, std::tuple_element_t<0, std::tuple<Parts...>>> && ...);
-    DumpNode(consumer, out, kIsUniform ? "label=\"Zip[]\"" : "label=\"Zip{}\"",
-             [&](const std::string& id) { ForEach([&](auto& part) { part.Dump(id, out); }); });
+    std::apply(
+        [&](auto&... part) { DumpNode(consumer, out, kIsUniform ? "label=\"Zip[]\"" : "label=\"Zip{}\"", *part...); },
+        parts_);
   }
 
   template <int i>
@@ -66,9 +67,9 @@ class ListSourceExpr : Dumpable {
     return window;
   }
   void Dump(const std::string& consumer, std::ostream& out) {
-    DumpNode(consumer, out, "label=\"List\"", [&](const std::string& id) {
-      for (const auto& part : parts_) part->Dump(id, out);
-    });
+    const std::string id = DumpNodeAlone(consumer, out, "label=\"List\"");
+    if (id.empty()) return;
+    for (const auto& part : parts_) part->Dump(id, out);
   }
 
  private:
@@ -90,9 +91,7 @@ class UnzipSourceExpr : Dumpable {
     else
       return input_->template Rows<Before, After>(request).template Plane<i>();
   }
-  void Dump(const std::string& consumer, std::ostream& out) {
-    DumpNode(consumer, out, "label=\"Unzip\"", [&](const std::string& id) { input_->Dump(id, out); });
-  }
+  void Dump(const std::string& consumer, std::ostream& out) { DumpNode(consumer, out, "label=\"Unzip\"", *input_); }
 
   // The image behind a plane that was taken out of a zip of images.
   const auto& GetPlane() const
@@ -123,8 +122,7 @@ class GroupSourceExpr : Dumpable {
         {Nr * r.y, Nr * r.before, Nr * r.after + Nr - 1, r.consumer}));
   }
   void Dump(const std::string& consumer, std::ostream& out) {
-    DumpNode(consumer, out, "label=\"Group<" + std::to_string(Nc) + "," + std::to_string(Nr) + ">\"",
-             [&](const std::string& id) { input_->Dump(id, out); });
+    DumpNode(consumer, out, DescribeGroup("Group", Nc, Nr), *input_);
   }
 
  private:
@@ -169,8 +167,7 @@ class UngroupSourceExpr : Dumpable {
     return window;
   }
   void Dump(const std::string& consumer, std::ostream& out) {
-    DumpNode(consumer, out, "label=\"Ungroup<" + std::to_string(Nc) + "," + std::to_string(Nr) + ">\"",
-             [&](const std::string& id) { input_->Dump(id, out); });
+    DumpNode(consumer, out, DescribeGroup("Ungroup", Nc, Nr), *input_);
   }
 
  private:

@@ -122,7 +122,7 @@ auto OutInterleavedAsOneChannel(ORVImage& image, const Orv::Rect& outputRect) {
   return Detail::MakePlane<SampleT>(image, 0, outputRect, components, "?");
 }
 
-// The one plane of a grey image.
+// The one plane of a grey image: channel 0.
 template <class SampleT>
 auto InChannel(const ORVImage& image, unsigned channel, const Orv::Rect& validRect,
                Detail::Padding padding = Detail::Padding::kRepeatEdge) {

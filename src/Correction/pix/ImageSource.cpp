@@ -50,9 +50,11 @@ typename ImageSourceExpr<T>::Reader& ImageSourceExpr<T>::FindReader(const void* 
 
 template <class T>
 const T* ImageSourceExpr<T>::Row(Reader& reader, std::int64_t y) const {
-  if (!reader.isCopied) return plane_.data + std::clamp(y, plane_.region.y0, plane_.region.y1 - 1) * plane_.stride;
+  y = std::max(y, reader.region.y0);  // nothing above is read
+  if (plane_.padding == Padding::kRepeatEdge) y = std::clamp(y, plane_.region.y0, plane_.region.y1 - 1);
+  if (!reader.isCopied) return plane_.data + y * plane_.stride;
   reader.rows.Need(y, y, [&](std::int64_t next) {
-    if (next >= reader.region.y0) Pad(reader.region, next, reader.rows.template Row<T>(next));
+    Pad(reader.region, next, reader.rows.template Row<T>(next));
     return 1;
   });
   return reader.rows.template Row<T>(y);
@@ -66,21 +68,25 @@ void ImageSourceExpr<T>::Pad(const Region& wanted, std::int64_t y, T* row) const
     std::fill(row + wanted.x0, row + wanted.x1, T(0));
     return;
   }
-  const T* samples = plane_.data + std::clamp(y, image.y0, image.y1 - 1) * plane_.stride;
+  const T* samples = plane_.data + y * plane_.stride;
   const std::int64_t begin = std::clamp(image.x0, wanted.x0, wanted.x1),
                      end = std::clamp(image.x1, wanted.x0, wanted.x1);
   // Whole pixels are repeated, component by component.
   const std::int64_t n = plane_.components;
-  for (std::int64_t x = wanted.x0; x < begin; ++x) row[x] = isZero ? T(0) : samples[image.x0 + (x - wanted.x0) % n];
+  const auto repeat = [&](const T* pixel, std::int64_t x0, std::int64_t x1) {
+    if (isZero || n == 1) return std::fill(row + x0, row + x1, isZero ? T(0) : *pixel);
+    for (std::int64_t x = x0; x < x1; ++x) row[x] = pixel[(x - x0) % n];
+  };
+  repeat(samples + image.x0, wanted.x0, begin);
   if (begin < end) std::copy(samples + begin, samples + end, row + begin);
-  for (std::int64_t x = end; x < wanted.x1; ++x) row[x] = isZero ? T(0) : samples[image.x1 - n + (x - end) % n];
+  repeat(samples + image.x1 - n, end, wanted.x1);
 }
 
 template <class T>
 void ImageSourceExpr<T>::Dump(const std::string& consumer, std::ostream& out) {
   const Region& r = plane_.region;
   const std::string label = fmt::format("{}\\nImage<{}> ({} {} {} {})", name_, TypeName<T>(), r.x0, r.y0, r.x1, r.y1);
-  DumpNode(consumer, out, fmt::format("label=\"{}\" style=filled fillcolor=\"#ffffcc\"", label), {});
+  DumpNode(consumer, out, fmt::format("label=\"{}\" style=filled fillcolor=\"#ffffcc\"", label));
 }
 
 template class ImageSourceExpr<std::uint8_t>;

@@ -183,8 +183,7 @@ class InterpolateSourceExpr : Dumpable {
       return SamplerWindow<Method, std::decay_t<decltype(computed_.Get(source_))>>{computed_.Get(source_)};
   }
   void Dump(const std::string& consumer, std::ostream& out) {
-    DumpNode(consumer, out, "label=\"Interpolate\" style=filled fillcolor=\"#ccccff\"",
-             [&](const std::string& id) { source_->Dump(id, out); });
+    DumpNode(consumer, out, "label=\"Interpolate\" style=filled fillcolor=\"#ccccff\"", *source_);
   }
 
  private:

@@ -1,5 +1,7 @@
 #include "pix/Kernel.h"
 
+#include <fmt/format.h>
+
 #include <cmath>
 
 namespace Pix::Detail {
@@ -45,6 +47,12 @@ std::optional<Region> KernelNode::AcceptPreferred(const Region& request, int wid
   if (grown == preferred_) return {};
   preferred_ = grown;
   return Inflate(grown, margin_);
+}
+
+std::string KernelNode::Describe(const char* kind, const char* stored, const char* value, int vectors,
+                                 int lanes) const {
+  return fmt::format("label=\"{}\\n{}<{}> (Batch<{},{},{}>)\" style=filled fillcolor=\"#ffccff\"", name_, kind, stored,
+                     value, vectors, lanes);
 }
 
 }  // namespace Pix::Detail

@@ -51,6 +51,8 @@ class KernelNode : protected Dumpable {
   // What the kernel reads to compute what is wanted of it.
   Request ForInput(const Request& wanted) const;
 
+  std::string Describe(const char* kind, const char* stored, const char* value, int vectors, int lanes) const;
+
   std::string name_;
   Margin margin_;
   std::int64_t ahead_;  // rows that are computed together with the one that is wanted
@@ -139,10 +141,9 @@ class KernelSourceExpr : public KernelNode {
   }
 
   void Dump(const std::string& consumer, std::ostream& out) {
-    const std::string kind = std::is_same_v<Input, NoInput> ? "Generate<" : "Loop<";
-    const std::string label = name_ + "\\n" + kind + TypeName<Stored>() + "> (" + TypeName<B>() + ")";
-    DumpNode(consumer, out, "label=\"" + label + "\" style=filled fillcolor=\"#ffccff\"",
-             [&](const std::string& id) { input_->Dump(id, out); });
+    constexpr const char* kKind = std::is_same_v<Input, NoInput> ? "Generate" : "Loop";
+    DumpNode(consumer, out, Describe(kKind, TypeName<Stored>(), TypeName<typename B::Value>(), B::kVectors, B::kLanes),
+             *input_);
   }
 
  private:

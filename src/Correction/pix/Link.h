@@ -35,8 +35,8 @@ class LinkHelper final : public LinkSourceExpr<T, P, Nc, Nr>, Dumpable {
   void PreferredInputRegion(const Region& region) override { expression_->PreferredInputRegion(region); }
   void Init(const Request& request) override { expression_->Init(request); }
   void Dump(const std::string& consumer, std::ostream& out) override {
-    DumpNode(consumer, out, "label=\"Link<" + TypeName<T>() + ">\" style=filled fillcolor=\"#eeeeee\"",
-             [&](const std::string& id) { expression_->Dump(id, out); });
+    DumpNode(consumer, out, std::string("label=\"Link<") + TypeName<T>() + ">\" style=filled fillcolor=\"#eeeeee\"",
+             *expression_);
   }
 
  private:

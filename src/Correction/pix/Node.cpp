@@ -8,14 +8,17 @@
 
 namespace Pix::Detail {
 
-void Dumpable::DumpNode(const std::string& consumer, std::ostream& out, const std::string& attributes,
-                        const std::function<void(const std::string&)>& dumpInputs) {
+std::string Dumpable::DumpNodeAlone(const std::string& consumer, std::ostream& out, const std::string& attributes) {
   const std::string id = fmt::format("n{}", static_cast<const void*>(this));
   out << fmt::format("{} -> {};\n", id, consumer);
-  if (dumped_) return;
+  if (dumped_) return "";
   out << fmt::format("{} [{}];\n", id, attributes);
-  if (dumpInputs) dumpInputs(id);
   dumped_ = true;
+  return id;
+}
+
+std::string DescribeGroup(const char* kind, int columns, int rows) {
+  return fmt::format("label=\"{}<{},{}>\"", kind, columns, rows);
 }
 
 void FailPrecondition(const char* condition) {

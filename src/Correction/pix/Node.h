@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <iosfwd>
 #include <memory>
 #include <string>
@@ -42,45 +41,29 @@ struct RowRequest {
   const void* consumer = nullptr;
 };
 
-// Type texts of graph dumps.
+// Of a sample type, as graph dumps show it.
 template <class T>
-struct TypeNameOf {
-  static std::string Get() { return sizeof(T) == 2 ? "uint16" : "?"; }
-};
-template <>
-struct TypeNameOf<float> {
-  static std::string Get() { return "float"; }
-};
-template <>
-struct TypeNameOf<std::int16_t> {
-  static std::string Get() { return "int16"; }
-};
-template <>
-struct TypeNameOf<std::uint8_t> {
-  static std::string Get() { return "uint8"; }
-};
-template <>
-struct TypeNameOf<std::int32_t> {
-  static std::string Get() { return "int32"; }
-};
-template <class T, int R, int L>
-struct TypeNameOf<Batch<T, R, L>> {
-  static std::string Get() {
-    return "Batch<" + TypeNameOf<T>::Get() + "," + std::to_string(R) + "," + std::to_string(L) + ">";
-  }
-};
-template <class T>
-std::string TypeName() {
-  return TypeNameOf<T>::Get();
+constexpr const char* TypeName() {
+  if (std::is_same_v<T, float>) return "float";
+  if (std::is_same_v<T, std::int16_t>) return "int16";
+  if (std::is_same_v<T, std::uint16_t>) return "uint16";
+  if (std::is_same_v<T, std::uint8_t>) return "uint8";
+  return std::is_same_v<T, std::int32_t> ? "int32" : "?";
 }
+std::string DescribeGroup(const char* kind, int columns, int rows);
 
 // Writes a graph as Graphviz statements: an edge for each connection, in the direction the pixels flow, and
 // each node once.
 class Dumpable {
  protected:
   // Writes the edge to the consumer and, the first time, the node itself and its inputs.
-  void DumpNode(const std::string& consumer, std::ostream& out, const std::string& attributes,
-                const std::function<void(const std::string& id)>& dumpInputs);
+  template <class... Inputs>
+  void DumpNode(const std::string& consumer, std::ostream& out, const std::string& attributes, Inputs&... inputs) {
+    const std::string id = DumpNodeAlone(consumer, out, attributes);
+    if (!id.empty()) (inputs.Dump(id, out), ...);
+  }
+  // Returns the node's name if its inputs are still to be written.
+  std::string DumpNodeAlone(const std::string& consumer, std::ostream& out, const std::string& attributes);
 
  private:
   bool dumped_ = false;

@@ -18,7 +18,7 @@ void RowCache::Register(const void* consumer, const Window& window, const Region
 }
 
 // Left until the first row is wanted: by then all consumers have registered.
-void RowCache::Allocate(std::int64_t wanted) {
+void RowCache::Allocate(std::int64_t firstRow) {
   if (consumers_.empty()) throw Exception("VeredUzezoderar internal error in cache init.");
   auto [height, first, last] = consumers_.begin()->second;
   for (const auto& [consumer, window] : consumers_) {
@@ -27,7 +27,7 @@ void RowCache::Allocate(std::int64_t wanted) {
   }
   const double span = last - first + 0.01;  // thirds of a row are not exact
   rowCount_ = consumers_.size() == 1 ? height : std::int64_t(std::floor(span)) + 1;
-  next_ = std::min(wanted, region_.y0);
+  next_ = firstRow;
   const std::int64_t width = region_.GetWidth() * layout_.columns * std::int64_t(layout_.sampleSize);
   // An odd number of cache lines: rows that are read together must not all fall into the same few places.
   pitch_ = (CeilDivide(width, kCacheLine) | 1) * kCacheLine;

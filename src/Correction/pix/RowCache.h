@@ -54,7 +54,7 @@ class RowCache {
     void operator()(std::byte* p) const;
   };
 
-  void Allocate(std::int64_t wanted);
+  void Allocate(std::int64_t firstRow);
 
   Layout layout_;
   std::unordered_map<const void*, Window> consumers_;

@@ -74,10 +74,7 @@ void ProcessPixels(std::int64_t x0, std::int64_t x1, const Evaluate& at, const T
   const auto last = at(tail);
   const std::integral_constant<int, W> all;
   for (std::int64_t x = x0; x < tail; x += W) Store(target, x, at(x), all);
-  if (x1 - tail == W)
-    Store(target, tail, last, all);
-  else
-    Store(target, tail, last, int(x1 - tail));
+  Store(target, tail, last, int(x1 - tail));
 }
 
 }  // namespace Pix::Detail

@@ -7,6 +7,9 @@
 
 namespace Pix {
 
+// Positions are floats, which tell this many nodes of an axis apart.
+inline constexpr std::uint64_t kMostNodes = 1 << 24;
+
 // table[i], of floats or of integers
 template <class T, int R>
 Batch<T, R, 8> Gather(const T* table, const Batch<std::int32_t, R, 8>& i) {

@@ -21,8 +21,8 @@ void Add(const std::array<B, n>& planes, std::array<B, n>& sums) {
 
 // The sums of `values(k)` over n windows of 2 * radius + 1 places: one around k = 0, each other one `step` places after
 // the one before. What windows have in common is read once. Every sum starts with its first value.
-template <int n, int step, class F>
-auto BoxSums(int radius, F values) {
+template <int n, int step, class Radius, class F>
+auto BoxSums(Radius radius, F values) {
   std::array<decltype(values(0)), n> sums;
   const int size = 2 * radius + 1;
   const auto addWhereInside = [&](int k) {
@@ -46,8 +46,8 @@ auto BoxSums(int radius, F values) {
 }
 
 // The sums along a row, of each plane.
-template <class At>
-auto RowSums(const At& at, int radius) {
+template <class At, class Radius>
+auto RowSums(const At& at, Radius radius) {
   const auto half = at.template As<F8>();
   const auto [left, right] = BoxSums<2, 8>(radius, [&](int k) { return Planes(half(k)); });
   std::array<F16, std::tuple_size_v<decltype(half())>> sums;
@@ -59,19 +59,21 @@ auto RowSums(const At& at, int radius) {
 }
 
 // Two planes: the means of a and of b over windows of 2 * radius + 1 pixels. `epsilon` is the variance of the guide
-// below which detail is smoothed away.
-template <int maxRadius, class Guide, class Input>
-auto GuidedFilterPart1(std::shared_ptr<Guide> guide, std::shared_ptr<Input> input, float epsilon,
-                       int radius = maxRadius) {
+// below which detail is smoothed away. Without a radius it is the largest one, which is then known to the compiler.
+template <int maxRadius, class Guide, class Input, class Radius = std::integral_constant<int, maxRadius>>
+auto GuidedFilterPart1(std::shared_ptr<Guide> guide, std::shared_ptr<Input> input, float epsilon, Radius radius = {}) {
   if (radius > maxRadius) throw Detail::Exception("Radius must not be > maxRadius");
   const Detail::Margin vertical = Reach<Axis::kVertical>(radius), horizontal = Reach<Axis::kHorizontal>(radius);
+  // Tall windows have more in common, and gain more from rows that are computed at once.
+  constexpr bool isTall = maxRadius > 6;
+  constexpr int kSumsAtOnce = isTall ? 3 : 2, kCoefficientsAtOnce = isTall ? 4 : 2;
   const int size = 2 * radius + 1;
   const float weight = 1.f / float(size * size);
 
-  auto sums = Kernel<F8, MarginV<maxRadius>, void, 16, 3>(
+  auto sums = Kernel<F8, MarginV<maxRadius>, void, 16, kSumsAtOnce>(
       "GF-1/1v", Zip(std::move(guide), std::move(input)),
       [radius](const auto& at) {
-        return BoxSums<3, 1>(radius, [&](int k) {
+        return BoxSums<kSumsAtOnce, 1>(radius, [&](int k) {
           const auto [g, p] = at(0, k);
           return std::array{g, g * g, p, g * p};
         });
@@ -87,9 +89,12 @@ auto GuidedFilterPart1(std::shared_ptr<Guide> guide, std::shared_ptr<Input> inpu
         return std::array{a, meanP - meanG * a};
       },
       horizontal);
-  auto coefficientSums = Kernel<F8, MarginV<maxRadius>, void, 16, 4>(
+  auto coefficientSums = Kernel<F8, MarginV<maxRadius>, void, 16, kCoefficientsAtOnce>(
       "GF-1/3v", std::move(coefficients),
-      [radius](const auto& at) { return BoxSums<4, 1>(radius, [&](int k) { return Planes(at(0, k)); }); }, vertical);
+      [radius](const auto& at) {
+        return BoxSums<kCoefficientsAtOnce, 1>(radius, [&](int k) { return Planes(at(0, k)); });
+      },
+      vertical);
   return Kernel<F16, MarginH<maxRadius>>(
       "GF-1/3h", std::move(coefficientSums),
       [radius, weight](const auto& at) {

@@ -1,0 +1,108 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "Emendo/CheckedValue.h"
+#include "Emendo/Export.h"
+#include "OrvFramework/Image.h"
+#include "OrvFramework/Mask.h"
+
+// Clears the haze of a picture: three planes of 16-bit codes, 0 to 32767. Haze adds the colour of its own light, the
+// air light, the more the further one looks. So the darkest channel of a clear place is dark, and that of a hazy one
+// tells how much haze there is. The calls, in their order:
+//
+//   airLight      = EstimateAirLight_throws(picture)
+//   dark channel    ComputeNormalizedDarkChannel_throws: the haze, in blocks
+//   haze            Apply...MultiscaleGuidedFilter_throws: the same along the edges of the picture, from 0 to 1
+//   decay         = EstimateLuminanceDecay_throws(picture, dark channel, airLight)
+//   clear picture   ApplyHazeRemoval_throws
+//
+// An air light holds red, green and blue, 1 for code 32767. All functions throw std::runtime_error, before anything is
+// written, for images of another kind and rectangles outside them. Where a rectangle says what is read of an input,
+// its edge is repeated beyond, even where the image has pixels.
+
+namespace Orv::HazeRemoval {
+
+// The colour of the haze, from the brightest hundredth of the picture's dark channel; white where every pixel is close
+// to saturation.
+template <int Variant>
+std::array<float, 3> EstimateAirLight_throws(const ORVImage& inputImage);
+
+// The smallest channel as a part of the air light, 32767 for all of it, without bright spots smaller than a window of
+// 2 * `windowRadius` + 1 pixels. Reads `rect` and writes `outputRect` of a grey 16-bit image of the picture's size. It
+// is exact as far as `rect` reaches 2 * `windowRadius` pixels further.
+template <int Variant>
+void ComputeNormalizedDarkChannel_throws(const ORVImage& inputImage, const Rect& rect,
+                                         const std::array<float, 3>& airLight,
+                                         TypeSafe::CheckedInt<0, 1, 2> windowRadius, ORVImage& darkChannel,
+                                         const Rect& outputRect);
+
+// The coefficients of a guided filter whose reach doubles with each of its `scales`: at every pixel
+// a * (mean of red, green and blue) + b is the filtered `input`, a grey 16-bit image. Fills two grey float images.
+template <int Variant>
+void ApplyPartialMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& input, int scales,
+                                               ORVImage& outputA, ORVImage& outputB);
+
+// Applies such coefficients to `outputRect`, limited to 0 ... 1.
+template <int Variant>
+void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& a, const ORVImage& b,
+                                                   const Rect& rect, ORVImage& output, const Rect& outputRect);
+
+// The same with coefficients of a picture that was halved `scales` times: adds the detail of the larger one.
+// `coarseRect` counts the pixels of the small picture.
+template <int Variant>
+void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& input, const Rect& rect,
+                                                   const ORVImage& coarseA, const ORVImage& coarseB,
+                                                   const Rect& coarseRect, int scales, ORVImage& output,
+                                                   const Rect& outputRect);
+
+// The part of `input` that this needs for `outputRect`. `scales` must be positive.
+template <int Variant>
+Rect GetInputROIForApproximateMultiscaleGuidedFilter_throws(int scales, const Rect& outputRect);
+
+// How much light clearing would take away: the odds of the picture's mean luminance by those of its clear version.
+// `darkChannel` is a grey 16-bit image. Shares the work among the threads of the process's pool and waits for them, so
+// it must not be called from one of them.
+template <int Variant>
+float EstimateLuminanceDecay_throws(const ORVImage& inputImage, const ORVImage& darkChannel,
+                                    const std::array<float, 3>& airLight);
+
+// Clears `rect` by `dehazingSlider` per cent, 0 to 100, to which each mask adds its value times its parameter.
+// `darkChannel` is the haze as a grey float image, `luminanceDecay` brightens what gets darker, 1 does not. The output
+// may be the input.
+template <int Variant>
+void ApplyHazeRemoval_throws(const std::vector<MaskWithParams<float>>& masks, const ORVImage& inputImage,
+                             ORVImage& outputImage, const ORVImage& darkChannel, const std::array<float, 3>& airLight,
+                             float dehazingSlider, float luminanceDecay, const Rect& rect);
+
+namespace Details {
+// The air light by a dark channel that is there already, a grey 16-bit image of the same size.
+template <int Variant>
+std::array<float, 3> GetAirLightWhereDarkChannelIsBright(const ORVImage& image, const ORVImage& darkChannel);
+}  // namespace Details
+
+extern template EMENDO_API std::array<float, 3> EstimateAirLight_throws<2>(const ORVImage&);
+extern template EMENDO_API void ComputeNormalizedDarkChannel_throws<2>(const ORVImage&, const Rect&,
+                                                                       const std::array<float, 3>&,
+                                                                       TypeSafe::CheckedInt<0, 1, 2>, ORVImage&,
+                                                                       const Rect&);
+extern template EMENDO_API void ApplyPartialMultiscaleGuidedFilter_throws<2>(const ORVImage&, const ORVImage&, int,
+                                                                             ORVImage&, ORVImage&);
+extern template EMENDO_API void ApplyApproximateMultiscaleGuidedFilter_throws<2>(const ORVImage&, const ORVImage&,
+                                                                                 const ORVImage&, const Rect&,
+                                                                                 ORVImage&, const Rect&);
+extern template EMENDO_API void ApplyApproximateMultiscaleGuidedFilter_throws<2>(const ORVImage&, const ORVImage&,
+                                                                                 const Rect&, const ORVImage&,
+                                                                                 const ORVImage&, const Rect&, int,
+                                                                                 ORVImage&, const Rect&);
+extern template EMENDO_API Rect GetInputROIForApproximateMultiscaleGuidedFilter_throws<2>(int, const Rect&);
+extern template EMENDO_API float EstimateLuminanceDecay_throws<2>(const ORVImage&, const ORVImage&,
+                                                                  const std::array<float, 3>&);
+extern template EMENDO_API void ApplyHazeRemoval_throws<2>(const std::vector<MaskWithParams<float>>&, const ORVImage&,
+                                                           ORVImage&, const ORVImage&, const std::array<float, 3>&,
+                                                           float, float, const Rect&);
+extern template EMENDO_API std::array<float, 3> Details::GetAirLightWhereDarkChannelIsBright<2>(const ORVImage&,
+                                                                                                const ORVImage&);
+
+}  // namespace Orv::HazeRemoval
