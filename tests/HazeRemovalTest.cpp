@@ -204,6 +204,16 @@ TEST_F(GuidedFilterTest, AppliesCoefficientsOfASmallerPicture) {
   }
 }
 
+TEST_F(GuidedFilterTest, MayWriteToItsCoefficients) {
+  const Rect all = Rect::FromSize(kSize), part(5, 3, 33, 9);
+  ORVImage a = Floats(), b = Floats(), output = Floats();
+  Fill<float>(a, [](int x, int y, int) { return float(Noise(x, y, 1)) / 20000; });
+  ApplyApproximateMultiscaleGuidedFilter_throws<2>(picture, a, b, all, output, part);
+  ApplyApproximateMultiscaleGuidedFilter_throws<2>(picture, a, b, all, a, part);
+  for (int y = 3; y < 12; ++y)
+    for (int x = 5; x < 38; ++x) ASSERT_EQ(At<float>(a, x, y), At<float>(output, x, y)) << x << ", " << y;
+}
+
 // Batches are part of the answer: no step asks for fewer than 8 or 16 columns.
 TEST_F(GuidedFilterTest, SaysWhatItReads) {
   const auto needed = GetInputROIForApproximateMultiscaleGuidedFilter_throws<2>;
