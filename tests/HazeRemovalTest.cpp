@@ -326,6 +326,7 @@ class ScopedPool {
 
 float EstimateDecay(int threads, const ORVImage& picture, const ORVImage& darkChannel, const Colour& airLight) {
   Orv::ThreadPool pool(threads);
+  pool.threadCount = threads;  // a host's pool may tell 0
   const ScopedPool scope(&pool);
   return EstimateLuminanceDecay_throws<2>(picture, darkChannel, airLight);
 }
@@ -349,7 +350,7 @@ TEST(LuminanceDecay, ComparesTheMeansOfAllPixels) {
         after += std::min(Luminance(clear), Luminance(pixel)) / float(33 * height);
       }
     const double odds = before / (1 - before) / (after / (1 - after));
-    for (const int threads : {1, 4, 16})
+    for (const int threads : {0, 1, 4, 16})
       EXPECT_NEAR(EstimateDecay(threads, picture, darkChannel, airLight), odds, 1e-4 * odds)
           << height << " " << threads;
   }
