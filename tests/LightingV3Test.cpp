@@ -223,6 +223,7 @@ TEST(Lighting, ExposesThePictureLikeItsLuminance) {
         host.data.photographicExposure = isPhotographic;
         host.data.gainScale = gainScale;
         host.AddMask(2);
+        host.masks.push_back({MakeMask(NAN), 0.f});  // whatever it holds, it does nothing
         host.Apply(picture, exposure, output);
         const auto gain = [&](float sum) { return isPhotographic ? std::exp2(sum) : sum == 1 ? 1.2647f : 0; };
         for (int y = 0; y < kHeight; ++y)

@@ -73,11 +73,12 @@ struct ContrastTables {
 // Brightens or darkens codes by the global exposure and the masks', on the linear side of the tone curve.
 class Exposure {
  public:
-  // `exposure` is in the unit of the masks' amounts. Without any the tables are not looked at.
+  // `exposure` is in the unit of the masks' amounts. Masks without an amount are not read, and without any exposure the
+  // tables aren't either.
   Exposure(float exposure, const std::vector<MaskWithParams<float>>& masks, const ApplyData_Pix& data)
       : exposure_(exposure), masks_(SampleMasks(masks)), gainScale_(data.gainScale) {
-    const auto isNeutral = [](const MaskWithParams<float>& mask) { return mask.params == 0; };
-    if (exposure != 0 || !std::all_of(masks.begin(), masks.end(), isNeutral))
+    std::erase_if(masks_, [](const SampledMask<float>& mask) { return mask.params == 0; });
+    if (exposure != 0 || !masks_.empty())
       tables_.emplace(FloatTable(data.inverseBodyTCLUT), FloatTable(data.bodyTCLUT), ContrastTables::Of(data));
   }
 
