@@ -113,6 +113,7 @@ class Exposure {
   template <class At, class F>
   F16 Change(const F16& code, const At& at, F rollOff) const {
     if (!tables_) return code;
+    // The scale drops out of the gain, but for its last bits. It has a say in the weight alone.
     const F16 scaledGain = GetGain(at), gain = scaledGain / gainScale_;
     if (All(gain == 1.f)) return code;
 
