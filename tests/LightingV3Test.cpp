@@ -290,6 +290,41 @@ TEST(Lighting, ExposesThePictureLikeItsLuminance) {
       }
 }
 
+// Large pictures are corrected with tables of the chain's values.
+TEST(Lighting, TreatsLargePicturesLikeSmallOnes) {
+  const Rect all(-3, 1, 257, 130), rows[] = {{-3, 1, 257, 70}, {-3, 71, 257, 60}};
+  const auto image = [&](SampleLayout layout) { return MakeImage(all, kSampleType16s, layout); };
+  ORVImage picture = image(kSampleLayoutRGB_Planar), smoothed = image(kSampleLayoutY);
+  const auto forEachPixel = [&](auto f) {
+    for (int y = all.GetTop(); y <= all.GetBottom(); ++y)
+      for (int x = all.GetLeft(); x <= all.GetRight(); ++x) f(x, y);
+  };
+  forEachPixel([&](int x, int y) {
+    Set(picture, x, y, {Backlit(x, y), 100 * x, 32767 - 200 * y});
+    At<short>(smoothed, x, y) = short(257 * y + x - 500);
+  });
+  const Lut dark = Table<float>([](int i) { return i * i / 32768.; });
+  for (const bool isPhotographic : {true, false}) {
+    Host host;
+    host.data.photographicExposure = isPhotographic;
+    host.data.inverseBodyTCLUT = dark;
+    ORVImage luminances[] = {image(kSampleLayoutY), image(kSampleLayoutY)};
+    ORVImage outputs[] = {image(kSampleLayoutRGB_Planar), image(kSampleLayoutRGB_Planar)};
+    const auto correct = [&](const Rect& rect, int i) {
+      LightingV3::ComputeLuminanceWithoutLocalSelectiveTone_throws<2>(picture, rect, 1.5f, dark, {}, host.data,
+                                                                      luminances[i]);
+      LightingV3::ComputeGainAndApplyToImage_throws<2>(picture, smoothed, rect, 1.5f, {}, host.data, host.same, dark,
+                                                       outputs[i]);
+    };
+    correct(all, 0);
+    for (const Rect& part : rows) correct(part, 1);
+    forEachPixel([&](int x, int y) {
+      ASSERT_EQ(At<short>(luminances[0], x, y), At<short>(luminances[1], x, y)) << x << " " << y;
+      ASSERT_EQ(Get(outputs[0], x, y), Get(outputs[1], x, y)) << x << " " << y;
+    });
+  }
+}
+
 TEST(Lighting, RefusesTablesThatItReads) {
   ORVImage picture = Picture(), output = Picture();
   Set(picture, 5, 5, {100, 200, 300});

@@ -82,6 +82,8 @@ class Exposure {
       tables_.emplace(FloatTable(data.inverseBodyTCLUT), FloatTable(data.bodyTCLUT), ContrastTables::Of(data));
   }
 
+  bool HasMasks() const { return !masks_.empty(); }
+
   // The code of a pixel after the exposure ...
   template <class At>
   F16 Apply(const F16& code, const At& at) const {
