@@ -169,6 +169,19 @@ TEST(Pix, ComputesSeveralRowsAtOnce) {
   }
 }
 
+TEST(Pix, HoldsRowsWhileThoseAboveAreComputed) {
+  Plane<float> out({0, 0, 16, 4});
+  const auto y = Generate<F16>("?", [](const auto& at) { return at.y(); });
+  const auto same = Kernel<F16>("?", y, [](const auto& at) { return at(); });
+  const auto above = Kernel<F16, Margin{0, 3, 0, 0}>("?", same, [](const auto& at) { return at(0, -3); });
+  const auto all = Kernel<F16>("?", Zip(y, same, above), [](const auto& at) {
+    const auto [a, b, c] = at();
+    return a * 100.f + b * 10.f + c;
+  });
+  ProcessRegion(all, out.Destination(), out.region);
+  for (int row = 0; row < 4; ++row) EXPECT_EQ(out(5, row), float(111 * row - 3));
+}
+
 // A leaf that counts how often it is asked.
 struct Counter : Detail::ImageSourceExpr<float> {
   using ImageSourceExpr::ImageSourceExpr;

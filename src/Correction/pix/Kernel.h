@@ -49,11 +49,12 @@ class KernelNode : protected Dumpable {
 
   std::string Describe(const char* kind, const char* stored, const char* value, int vectors, int lanes) const;
 
-  // What the kernel reads for the rows up to y + end - 1 of a region, or as many more as it computes ahead.
+  // What the kernel reads for the rows up to y + end - 1 of a region, or as many more as it computes ahead. The first
+  // row of a graph needs rows above it that are computed after others are held already, so there must be room for both.
   Request Need(const Region& wanted, std::int64_t end) const {
     Region region = Inflate(wanted, margin_);
     region.y1 += ahead_;
-    return {region, end - 1 - ahead_ - margin_.top, end + margin_.bottom, this};
+    return {region, end - 1 - ahead_ - margin_.top, end + std::max(margin_.top, margin_.bottom), this};
   }
 
   std::string name_;
