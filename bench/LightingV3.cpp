@@ -44,4 +44,28 @@ const Bench gain("LightingV3::ApplyGain_throws", kSampleType16s, kSampleLayoutRG
                                                    nullptr, output);
                  });
 
+Lut Curve(float exponent) {
+  Lut curve(kSampleType32f, 32768, Lut::kLutInitNone);
+  for (int i = 0; i < 32768; ++i) curve.BufferAs<float>()[i] = 32767 * std::pow(float(i) / 32767, exponent);
+  return curve;
+}
+
+LightingV3::ApplyData_Pix ToneChain() {
+  LightingV3::ApplyData_Pix data;
+  data.bodyTCLUT = Curve(0.5f);
+  data.inverseBodyTCLUT = Curve(2);
+  data.contrastLUT = Curve(1.25f);
+  data.inverseContrastLUT = Curve(0.8f);
+  return data;
+}
+
+const Bench exposure("LightingV3::ComputeGainAndApplyToImage_throws", kSampleType16s, kSampleLayoutRGB_Planar,
+                     [](const ORVImage& input, ORVImage& output) {
+                       static const LightingV3::ApplyData_Pix data = ToneChain();
+                       static const Lut same = Curve(1);
+                       static const ORVImage luminance = Luminance(input);
+                       LightingV3::ComputeGainAndApplyToImage_throws<2>(input, luminance, input.GetValidRect(), 1, {},
+                                                                        data, same, same, output);
+                     });
+
 }  // namespace

@@ -52,12 +52,12 @@ Field Edged(ORVImage& image, const Rect& part, int channel = 0) {
 short ToCode(float value) { return short(std::nearbyint(std::clamp(value, -32768.f, 32767.f))); }
 
 TEST(HazeRemoval, FindsTheColourOfTheHaze) {
-  // A scene of dark and bright spots, further away and so with more haze towards the top; a lamp and a white wall.
+  // A scene of dark and bright spots, further away and so with more haze towards the top; lamps and a white wall.
   ORVImage picture = Picture();
   const int air[3] = {24000, 25000, 27000};
   Fill(picture, [&](int x, int y, int i) {
     if (x >= 50 && y >= 30) return 32700;
-    if (x == 7 && y == 3) return 31000;
+    if (x % 4 == 0 && y % 4 == 0) return 31000;
     const float clear = std::min(1.f, float(y) / 20), scene = float(Noise(x / 4, y / 4, i) & 0x3fff);
     return int(float(air[i]) * (1 - clear) + scene * clear);
   });
@@ -67,27 +67,33 @@ TEST(HazeRemoval, FindsTheColourOfTheHaze) {
 
 TEST(HazeRemoval, TakesTheAirLightFromTheMedianBrightness) {
   using Colour = std::array<int, 3>;
-  const auto find = [](int count, Colour colour, int otherCount, Colour other, int dark) {
+  using AirLight = std::array<float, 3>;
+  const auto find = [](int count, Colour colour, int dark, int otherCount = 0, Colour other = {}, int otherDark = 0) {
     ORVImage picture = Picture({count + otherCount, 1}), darkChannel = Codes({count + otherCount, 1});
     Fill(picture, [&](int x, int, int i) { return x < count ? colour[i] : other[i]; });
-    Fill(darkChannel, [&](int, int, int) { return dark; });
+    Fill(darkChannel, [&](int x, int, int) { return x < count ? dark : otherDark; });
     return Details::GetAirLightWhereDarkChannelIsBright<2>(picture, darkChannel);
   };
-  using AirLight = std::array<float, 3>;
   const Colour grey{3000, 6000, 9000}, bright{12000, 12001, 11999};
-  EXPECT_EQ(find(21, grey, 9, bright, 100), (AirLight{3000 * kPerCode, 6000 * kPerCode, 9000 * kPerCode}));
+  const AirLight greyLight{3000 * kPerCode, 6000 * kPerCode, 9000 * kPerCode};
+  EXPECT_EQ(find(21, grey, 100, 9, bright, 100), greyLight);
   // Up to 20 pixels are too few: brighter ones help, with a weight that ends at white.
   const float weight = (32767.f - 12000) / (32767 - 6000);
-  const auto mixed = find(20, grey, 10, bright, 100);
+  const auto mixed = find(20, grey, 100, 10, bright, 100);
   EXPECT_FLOAT_EQ(mixed[0], (20 * 3000 + 10 * weight * 12000) / (20 + 10 * weight) * kPerCode);
   EXPECT_FLOAT_EQ(mixed[2], (20 * 9000 + 10 * weight * 11999) / (20 + 10 * weight) * kPerCode);
+  // Brightness is rounded to a code: 6000.67 counts with 6001.
+  EXPECT_EQ(find(30, {6000, 6000, 6002}, 100, 30, {6001, 6001, 6001}, 100)[0], 6000.5f * kPerCode);
+  // Only the brightest hundredth of the dark channel counts, with all that is as bright as its last pixel.
+  EXPECT_EQ(find(30, grey, 101, 2970, bright, 100), greyLight);
+  EXPECT_EQ(find(29, grey, 101, 2971, bright, 100)[0], 12000 * kPerCode);
 
-  EXPECT_EQ(find(30, {32638, 5, 5}, 30, {32639, 9, 9}, 1), (AirLight{32638 * kPerCode, 5 * kPerCode, 5 * kPerCode}));
-  EXPECT_EQ(find(30, {32639, 5, 5}, 0, {}, 1), (AirLight{1, 1, 1}));
-  EXPECT_EQ(find(30, {0, 0, 0}, 0, {}, 0), (AirLight{kPerCode, kPerCode, kPerCode}));
+  EXPECT_EQ(find(30, {32638, 5, 5}, 1, 30, {32639, 9, 9}, 1), (AirLight{32638 * kPerCode, 5 * kPerCode, 5 * kPerCode}));
+  EXPECT_EQ(find(30, {32639, 5, 5}, 1), (AirLight{1, 1, 1}));
+  EXPECT_EQ(find(30, {0, 0, 0}, 0), (AirLight{kPerCode, kPerCode, kPerCode}));
   // No table holds negative codes. Those of the picture count as black, those of the dark channel not at all.
-  EXPECT_EQ(find(30, {-9000, -9000, -9000}, 0, {}, 5), (AirLight{kPerCode, kPerCode, kPerCode}));
-  EXPECT_EQ(find(30, {-9000, -9000, -9000}, 0, {}, -9000), (AirLight{1, 1, 1}));
+  EXPECT_EQ(find(30, {-9000, -9000, -9000}, 5), (AirLight{kPerCode, kPerCode, kPerCode}));
+  EXPECT_EQ(find(30, {-9000, -9000, -9000}, -9000), (AirLight{1, 1, 1}));
   EXPECT_EQ(EstimateAirLight_throws<2>(Picture({64, 0})), (AirLight{1, 1, 1}));
 }
 
@@ -197,6 +203,16 @@ TEST_F(GuidedFilterTest, AppliesCoefficientsOfASmallerPicture) {
     ApplyApproximateMultiscaleGuidedFilter_throws<2>(picture, a, b, readable, output, part);
     check(output, Apply({Edged<float>(a, readable), Edged<float>(b, readable)}, guide));
   }
+}
+
+TEST_F(GuidedFilterTest, MayWriteToItsCoefficients) {
+  const Rect all = Rect::FromSize(kSize), part(5, 3, 33, 9);
+  ORVImage a = Floats(), b = Floats(), output = Floats();
+  Fill<float>(a, [](int x, int y, int) { return float(Noise(x, y, 1)) / 20000; });
+  ApplyApproximateMultiscaleGuidedFilter_throws<2>(picture, a, b, all, output, part);
+  ApplyApproximateMultiscaleGuidedFilter_throws<2>(picture, a, b, all, a, part);
+  for (int y = 3; y < 12; ++y)
+    for (int x = 5; x < 38; ++x) ASSERT_EQ(At<float>(a, x, y), At<float>(output, x, y)) << x << ", " << y;
 }
 
 // Batches are part of the answer: no step asks for fewer than 8 or 16 columns.
@@ -311,6 +327,7 @@ class ScopedPool {
 
 float EstimateDecay(int threads, const ORVImage& picture, const ORVImage& darkChannel, const Colour& airLight) {
   Orv::ThreadPool pool(threads);
+  pool.threadCount = threads;  // a host's pool may tell 0
   const ScopedPool scope(&pool);
   return EstimateLuminanceDecay_throws<2>(picture, darkChannel, airLight);
 }
@@ -334,7 +351,7 @@ TEST(LuminanceDecay, ComparesTheMeansOfAllPixels) {
         after += std::min(Luminance(clear), Luminance(pixel)) / float(33 * height);
       }
     const double odds = before / (1 - before) / (after / (1 - after));
-    for (const int threads : {1, 4, 16})
+    for (const int threads : {0, 1, 4, 16})
       EXPECT_NEAR(EstimateDecay(threads, picture, darkChannel, airLight), odds, 1e-4 * odds)
           << height << " " << threads;
   }

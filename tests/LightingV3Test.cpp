@@ -210,6 +210,58 @@ struct Host {
   }
 };
 
+// No two of these tables could change places.
+TEST(Lighting, ReadsTheTablesInTheirOrder) {
+  const auto line = [](double slope, int offset) { return Table<float>([=](int i) { return slope * i + offset; }); };
+  const Lut forwardOutput = line(1, 1), backwardInput = line(1, 200), inverseAutoLighting = line(0.5, 0);
+  Host host;
+  host.data.photographicExposure = false;
+  host.data.bodyTCLUT = line(0.75, 0);
+  host.data.inverseBodyTCLUT = line(1, -100);
+  host.data.contrastLUT = line(2, 0);
+  host.data.inverseContrastLUT = line(1, 24);
+  host.data.inverseFakeISOGainLUT = line(0.25, 1000);
+  ORVImage picture = Picture();
+  const Rect pixel(3, 2, 1, 1);
+
+  Set(picture, 3, 2, {5000, 5000, 5000});
+  LightingV3::ComputeLuminanceWithoutLocalSelectiveTone_throws<2>(picture, pixel, 1, forwardOutput, {}, host.data,
+                                                                  host.luminance);
+  EXPECT_EQ(At<short>(host.luminance, 3, 2), 9315);  // ((5000 - 100) * 2 * 1.2647 + 24) * 0.75 + 1
+
+  Set(picture, 3, 2, {1000, 1000, 1000});
+  At<short>(host.filtered, 3, 2) = 8000;
+  LightingV3::ComputeGainAndApplyToImage_throws<2>(picture, host.filtered, pixel, 0, {}, host.data, backwardInput,
+                                                   inverseAutoLighting, picture);
+  // The gain is (8000 - 100) / (((8000 + 200) * 0.5 - 100) * 0.25 + 1000) = 3.95.
+  EXPECT_EQ(Get(picture, 3, 2), (Color{8090, 8090, 8090}));  // (1000 + 24) * 3.95 * 2
+}
+
+// Shadows get the plain factor. White stays white, unless it is darkened by more than two stops or in steps.
+TEST(Lighting, RollsExposedHighlightsOff) {
+  const struct {
+    bool isPhotographic;
+    float gainScale, exposure;
+    int code, exposed;
+  } cases[] = {
+      {true, 1, 1, 4000, 8000},     {true, 1, 1, 16000, 23516},   {true, 1, 1, 32767, 32767},
+      {true, 1, -2, 32767, 32767},  {true, 1, -3, 32767, 13656},  {true, 0.5f, -3, 32767, 13656},
+      {true, 2, -3, 32767, 32767},  {true, 1, -9, 32767, 2048},  // as -4
+      {false, 1, 1, 20000, 25294},  {false, 1, 1, 30000, 32021},  {false, 1, 9, 8000, 29911},
+      {false, 1, -1, 20000, 15814}, {false, 4, -1, 32767, 25910},
+  };
+  for (const auto& [isPhotographic, gainScale, exposure, code, exposed] : cases) {
+    Host host;
+    host.data.photographicExposure = isPhotographic;
+    host.data.gainScale = gainScale;
+    ORVImage picture = Picture();
+    Set(picture, 3, 2, {code, code, code});
+    LightingV3::ComputeLuminanceWithoutLocalSelectiveTone_throws<2>(picture, {3, 2, 1, 1}, exposure, host.same, {},
+                                                                    host.data, host.luminance);
+    EXPECT_EQ(At<short>(host.luminance, 3, 2), exposed) << exposure << " " << code;
+  }
+}
+
 // The gain that is found for an exposed luminance must bring the picture to that luminance: the curves of the exposure
 // and their inverses agree.
 TEST(Lighting, ExposesThePictureLikeItsLuminance) {
@@ -223,6 +275,7 @@ TEST(Lighting, ExposesThePictureLikeItsLuminance) {
         host.data.photographicExposure = isPhotographic;
         host.data.gainScale = gainScale;
         host.AddMask(2);
+        host.masks.push_back({MakeMask(NAN), 0.f});  // whatever it holds, it does nothing
         host.Apply(picture, exposure, output);
         const auto gain = [&](float sum) { return isPhotographic ? std::exp2(sum) : sum == 1 ? 1.2647f : 0; };
         for (int y = 0; y < kHeight; ++y)
@@ -235,6 +288,41 @@ TEST(Lighting, ExposesThePictureLikeItsLuminance) {
             ASSERT_EQ(At<short>(output, x, y, 0), At<short>(output, x, y, 2));
           }
       }
+}
+
+// Large pictures are corrected with tables of the chain's values.
+TEST(Lighting, TreatsLargePicturesLikeSmallOnes) {
+  const Rect all(-3, 1, 257, 130), rows[] = {{-3, 1, 257, 70}, {-3, 71, 257, 60}};
+  const auto image = [&](SampleLayout layout) { return MakeImage(all, kSampleType16s, layout); };
+  ORVImage picture = image(kSampleLayoutRGB_Planar), smoothed = image(kSampleLayoutY);
+  const auto forEachPixel = [&](auto f) {
+    for (int y = all.GetTop(); y <= all.GetBottom(); ++y)
+      for (int x = all.GetLeft(); x <= all.GetRight(); ++x) f(x, y);
+  };
+  forEachPixel([&](int x, int y) {
+    Set(picture, x, y, {Backlit(x, y), 100 * x, 32767 - 200 * y});
+    At<short>(smoothed, x, y) = short(257 * y + x - 500);
+  });
+  const Lut dark = Table<float>([](int i) { return i * i / 32768.; });
+  for (const bool isPhotographic : {true, false}) {
+    Host host;
+    host.data.photographicExposure = isPhotographic;
+    host.data.inverseBodyTCLUT = dark;
+    ORVImage luminances[] = {image(kSampleLayoutY), image(kSampleLayoutY)};
+    ORVImage outputs[] = {image(kSampleLayoutRGB_Planar), image(kSampleLayoutRGB_Planar)};
+    const auto correct = [&](const Rect& rect, int i) {
+      LightingV3::ComputeLuminanceWithoutLocalSelectiveTone_throws<2>(picture, rect, 1.5f, dark, {}, host.data,
+                                                                      luminances[i]);
+      LightingV3::ComputeGainAndApplyToImage_throws<2>(picture, smoothed, rect, 1.5f, {}, host.data, host.same, dark,
+                                                       outputs[i]);
+    };
+    correct(all, 0);
+    for (const Rect& part : rows) correct(part, 1);
+    forEachPixel([&](int x, int y) {
+      ASSERT_EQ(At<short>(luminances[0], x, y), At<short>(luminances[1], x, y)) << x << " " << y;
+      ASSERT_EQ(Get(outputs[0], x, y), Get(outputs[1], x, y)) << x << " " << y;
+    });
+  }
 }
 
 TEST(Lighting, RefusesTablesThatItReads) {
@@ -281,12 +369,14 @@ TEST(Lighting, KeepsTheLuminances) {
                                                    host.data.composedLuminanceLUT.BufferAs<int>(), luminance);
   LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(luminance, in, 9, filtered, out);
   LightingV3::ApplyGain_throws<2>(picture, filtered, out, gains.data(), nullptr, nullptr, expected);
+  apply(host.kept, picture);  // in place
   for (int y = 0; y < kHeight; ++y)
     for (int x = 0; x < kWidth; ++x) {
       const bool isInside = out.Includes({x, y, 1, 1});
       ASSERT_EQ(At<short>(host.luminance, x, y), isInside ? At<short>(luminance, x, y) : 0);
       ASSERT_EQ(At<short>(host.filtered, x, y), At<short>(filtered, x, y));
       ASSERT_EQ(Get(output, x, y), Get(expected, x, y));
+      if (isInside) ASSERT_EQ(Get(picture, x, y), Get(expected, x, y));
     }
 
   // Tile images that can't take them.

@@ -38,6 +38,21 @@ TEST(ThreadPoolJobs, ThrowTheFirstFailureAfterAllHaveEnded) {
   }
 }
 
+TEST(ThreadPoolJobs, OutliveAPoolThatRunsThemTwice) {
+  struct : Orv::ThreadPool {
+    using ThreadPool::ThreadPool;
+    bool Add(std::list<std::unique_ptr<Runnable>> batch, int) override {
+      for (const auto& runnable : batch) runnable->Run(), runnable->Run();
+      return true;
+    }
+  } pool(1);
+  std::string logged;
+  Orv::SetLogSink([&](const std::string&, int, const std::string& text) { logged += text; });
+  EXPECT_EQ(Orv::RunOnThreadPool(pool, Jobs{[] { return 7; }}), std::vector{7});
+  Orv::SetLogSink(nullptr);
+  EXPECT_EQ(logged, "std::current_exception thrown, something went really bad");
+}
+
 TEST(ThreadPoolJobs, FailWhenThePoolRefusesThem) {
   struct ClosedPool : Orv::ThreadPool {
     ClosedPool() : ThreadPool(1) {}

@@ -44,13 +44,14 @@ template <int Variant>
 void ApplyPartialMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& input, int scales,
                                                ORVImage& outputA, ORVImage& outputB);
 
-// Applies such coefficients to `outputRect`, limited to 0 ... 1.
+// Applies such coefficients to `outputRect`, limited to 0 ... 1. The output may be `a` or `b` if `rect` includes
+// `outputRect`.
 template <int Variant>
 void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& a, const ORVImage& b,
                                                    const Rect& rect, ORVImage& output, const Rect& outputRect);
 
 // The same with coefficients of a picture that was halved `scales` times: adds the detail of the larger one.
-// `coarseRect` counts the pixels of the small picture.
+// `coarseRect` counts the pixels of the small picture. The output must be another image.
 template <int Variant>
 void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& input, const Rect& rect,
                                                    const ORVImage& coarseA, const ORVImage& coarseB,
@@ -63,7 +64,7 @@ Rect GetInputROIForApproximateMultiscaleGuidedFilter_throws(int scales, const Re
 
 // How much light clearing would take away: the odds of the picture's mean luminance by those of its clear version.
 // `darkChannel` is a grey 16-bit image. Shares the work among the threads of the process's pool and waits for them, so
-// it must not be called from one of them.
+// it must not be called from one of them; without a pool it throws.
 template <int Variant>
 float EstimateLuminanceDecay_throws(const ORVImage& inputImage, const ORVImage& darkChannel,
                                     const std::array<float, 3>& airLight);

@@ -19,9 +19,9 @@
 //     for each smoothed luminance
 //
 // or all at once, with or without the exposure that a user sets with masks. Pictures have three planes of 16-bit codes,
-// luminances one; 32767 is full scale. The functions throw std::runtime_error, before they write anything, for images
-// of another kind, rectangles outside them, and tables that they read but that are missing, of another type or too
-// short.
+// luminances one; 32767 is full scale. A picture may be corrected in place. The functions throw std::runtime_error,
+// before they write anything, for images of another kind, rectangles outside them, missing masks, and tables that they
+// read but that are missing, of another type or too short.
 
 namespace Orv::LightingV3 {
 
@@ -33,7 +33,7 @@ struct ApplyData_Pix {
   bool photographicExposure{};
   std::array<float, 3> luminanceWeights{};  // of red, green and blue
   Lut composedLuminanceLUT;                 // 32768 int codes
-  float gainScale = 1;                      // above 0; multiplies the gain of every exposure
+  float gainScale = 1;                      // above 0; the higher above 1, the later a dark exposure dims white too
   Lut inverseFakeISOGainLUT;                // may be empty
   Lut bodyTCLUT, inverseBodyTCLUT;          // the tone curve and back
   Lut contrastLUT, inverseContrastLUT;      // not read with `photographicExposure`
@@ -72,8 +72,8 @@ void ComputeLuminanceWithoutLocalSelectiveTone_throws(const ORVImage& input, con
                                                       const std::vector<MaskWithParams<float>>& masks,
                                                       const ApplyData_Pix& applyData, ORVImage& output);
 
-// Smooths a luminance and keeps its edges; the result lies between 0 and 32767. `radius` is in pixels, from 0; 192 is
-// as far as it reaches. Nothing outside `validRect` of the input is read: its edge is repeated. The output must be
+// Smooths a luminance and keeps its edges; the result lies between 0 and 32767. `radius` is in pixels, from 0, and
+// counts as 192 above that. Nothing outside `validRect` of the input is read: its edge is repeated. The output must be
 // another image.
 template <int Variant>
 void ApplyFastGuidedFilterWithBlur_throws(const ORVImage& image, const Rect& validRect, int radius, ORVImage& output,
@@ -84,7 +84,7 @@ template <int Variant>
 Rect GetInputROIForFastGuidedFilter_throws(const Rect& outputRect, int radius);
 
 // Multiplies each pixel by the gain of its smoothed luminance. Highlights are compressed, not clipped, and keep their
-// hue. All tables have 32768 entries; those before and after the gain may be null. The output may be the input.
+// hue. All tables have 32768 entries; those before and after the gain may be null.
 template <int Variant>
 void ApplyGain_throws(const ORVImage& input, const ORVImage& filtered, const Rect& rect, const float* gainLUT,
                       const short* preGainLUT, const short* postGainLUT, ORVImage& output);

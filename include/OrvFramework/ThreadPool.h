@@ -30,6 +30,7 @@ namespace Orv {
 
 class ORV_API ThreadPool {
  public:
+  // Starts at least one thread, and fewer than asked for where there are no more to be had.
   explicit ThreadPool(int threads);
   // Finishes what was accepted.
   virtual ~ThreadPool();

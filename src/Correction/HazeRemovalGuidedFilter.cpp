@@ -90,10 +90,10 @@ template <int Variant>
 void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& a, const ORVImage& b,
                                                    const Rect& rect, ORVImage& output, const Rect& outputRect) {
   const auto guide = MakeGuide(image, rect);
-  const auto coefficients =
-      Zip(MakeLink(Pix::InChannel<float>(a, 0, rect)), MakeLink(Pix::InChannel<float>(b, 0, rect)));
+  const auto slope = MakeLink(Pix::InChannel<float>(a, 0, rect));
+  const auto offset = MakeLink(Pix::InChannel<float>(b, 0, rect));
   const auto destination = Pix::OutChannel<float>(output, 0, outputRect);
-  Pix::ProcessRegion(ApplyCoefficients(guide, coefficients), destination, Pix::ToRegion(outputRect));
+  Pix::ProcessRegion(ApplyCoefficients(guide, Zip(slope, offset)), destination, Pix::ToRegion(outputRect));
 }
 
 template <int Variant>

@@ -20,12 +20,12 @@ class Sum {
     part_ = 0;
   }
   float Get() const { return float(total_ + part_); }
-  int GetCount() const { return count_; }
+  std::int64_t GetCount() const { return count_; }
 
  private:
   double total_ = 0;
   float part_ = 0;
-  int count_ = 0;
+  std::int64_t count_ = 0;
 };
 
 struct Luminances {
@@ -35,9 +35,9 @@ struct Luminances {
 // Of the pixels of a band before and after clearing, which brightens none of them.
 Luminances SumLuminances(const ORVImage& image, const ORVImage& darkChannel, const Rect& band,
                          const std::array<float, 3>& airLight) {
-  const auto pixels =
-      Pix::Zip(Pix::MakeZip<const std::int16_t>(image, band), Pix::InChannel<std::int16_t>(darkChannel, 0, band));
-  const auto luminances = Pix::Kernel<F16>("?", pixels, [airLight](const auto& at) {
+  const auto colours = Pix::MakeZip<const std::int16_t>(image, band);
+  const auto haze = Pix::InChannel<std::int16_t>(darkChannel, 0, band);
+  const auto luminances = Pix::Kernel<F16>("?", Pix::Zip(colours, haze), [airLight](const auto& at) {
     const auto [codes, darkCode] = at();
     const auto [codeR, codeG, codeB] = codes;
     const F16 r = codeR * kPerCode, g = codeG * kPerCode, b = codeB * kPerCode;
@@ -78,7 +78,7 @@ float EstimateLuminanceDecay_throws(const ORVImage& inputImage, const ORVImage& 
   }
 
   float picture = 0, cleared = 0;
-  int count = 0;
+  std::int64_t count = 0;
   for (const Luminances& sums : RunOnThreadPool(pool, jobs)) {
     picture += sums.picture.Get();
     cleared += sums.cleared.Get();

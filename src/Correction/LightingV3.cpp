@@ -27,16 +27,25 @@ RGB LookUp(const short* table, const RGB& color) {
   return PerChannel(color, [=](const F16& code) { return LookUp(table, code); });
 }
 
-struct Luminance {
-  std::array<float, 3> weights;
-  const int* table;
+template <class Color>
+F16 WeightedSum(const std::array<float, 3>& weights, const Color& color) {
+  const auto [r, g, b] = color;
+  return weights[0] * r + weights[1] * g + weights[2] * b;
+}
 
-  template <class Color>
-  I16 operator()(const Color& color) const {
-    const auto [r, g, b] = color;
-    return LookUp(table, weights[0] * r + weights[1] * g + weights[2] * b);
-  }
-};
+// Runs a graph that needs a function of a code and a pixel. Without masks all pixels are alike: where there are more of
+// them than codes, the function is replaced by a table of its values.
+template <class Function, class Run>
+void RunWithTable(const Exposure& exposure, const Rect& rect, const Function& function, Run run) {
+  constexpr int kCodes = 32768;
+  if (exposure.HasMasks() || std::int64_t{rect.GetWidth()} * rect.GetHeight() <= kCodes) return run(function);
+
+  std::vector<float> table(kCodes);
+  const Pix::Region codes{0, 0, kCodes, 1};
+  Pix::ProcessRegion(Pix::Generate<F16>("table", [&](const auto& at) { return function(at.x(), at); }),
+                     std::make_shared<Pix::Detail::ImageDestinationExpr<float>>(table.data(), kCodes, codes), codes);
+  run([values = table.data()](const F16& code, const auto&) { return LookUp(values, code); });
+}
 
 }  // namespace
 
@@ -47,8 +56,9 @@ void ComputeLuminanceAndApplyTC_throws(const ORVImage& input, const Rect& rect,
   PRECONDITION(composedLuminanceLUT != nullptr && "LUT pointer must not be NULL");
   const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
   const auto destination = Pix::OutChannel<std::int16_t>(output, 0, rect);
-  const Luminance luminance{luminanceWeights, composedLuminanceLUT};
-  const auto graph = Pix::Kernel<F16>("luminance", source, [=](const auto& at) { return luminance(at()); });
+  const auto graph = Pix::Kernel<F16>("luminance", source, [=](const auto& at) {
+    return LookUp(composedLuminanceLUT, WeightedSum(luminanceWeights, at()));
+  });
   Pix::ProcessRegion(graph, destination, Pix::ToRegion(rect));
 }
 
@@ -59,14 +69,21 @@ void ComputeLuminanceWithoutLocalSelectiveTone_throws(const ORVImage& input, con
                                                       const ApplyData_Pix& applyData, ORVImage& output) {
   const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
   const auto destination = Pix::OutChannel<std::int16_t>(output, 0, rect);
-  const Luminance luminance{applyData.luminanceWeights, applyData.composedLuminanceLUT.BufferAs<int>()};
+  const int* const codes = applyData.composedLuminanceLUT.BufferAs<int>();
   PRECONDITION(applyData.composedLuminanceLUT.Size() > 32767 && "The table is too short.");
   const Exposure exposed(exposure, masks, applyData);
   const FloatTable forwardOutput(forwardOutputLUT);
-  const auto graph = Pix::Kernel<F16>("exposed luminance", source, [&](const auto& at) {
-    return forwardOutput(exposed.Apply(Pix::Convert<float>(luminance(at())), at));
+
+  const auto expose = [&](const F16& luminance, const auto& at) {
+    return forwardOutput(exposed.Apply(Pix::Convert<float>(LookUp(codes, luminance)), at));
+  };
+  RunWithTable(exposed, rect, expose, [&](const auto& exposedLuminance) {
+    const auto graph = Pix::Kernel<F16>("exposed luminance", source,
+                                        [exposedLuminance, weights = applyData.luminanceWeights](const auto& at) {
+                                          return exposedLuminance(WeightedSum(weights, at()), at);
+                                        });
+    Pix::ProcessRegion(graph, destination, Pix::ToRegion(rect));
   });
-  Pix::ProcessRegion(graph, destination, Pix::ToRegion(rect));
 }
 
 template <int Variant>
@@ -103,18 +120,24 @@ void ComputeGainAndApplyToImage_throws(const ORVImage& input, const ORVImage& fi
   if (applyData.inverseFakeISOGainLUT.IsInitialized()) inverseFakeISOGain.emplace(applyData.inverseFakeISOGainLUT);
   const auto contrast = ContrastTables::Of(applyData);
 
-  const auto graph = Pix::Kernel<F16>("gain of the tone chain", Pix::Zip(source, smoothed), [&](const auto& at) {
-    const auto [picture, luminance] = at();
+  const auto findGain = [&](const F16& luminance, const auto& at) {
     F16 original = inverseBody(inverseAutoLighting(exposed.Remove(backwardInput(luminance), at)));
     if (inverseFakeISOGain) original = (*inverseFakeISOGain)(original);
-    const F16 gain = FindGain(original, inverseBody(luminance));
-
-    const auto [r, g, b] = picture;
-    const RGB color{r, g, b};
-    if (!contrast) return ApplyGainWithHighlightCompression(color, gain);
-    return PerChannel(ApplyGainWithHighlightCompression(PerChannel(color, contrast->remove), gain), contrast->apply);
+    return FindGain(original, inverseBody(luminance));
+  };
+  RunWithTable(exposed, rect, findGain, [&](const auto& gainAt) {
+    const auto graph =
+        Pix::Kernel<F16>("gain of the tone chain", Pix::Zip(source, smoothed), [gainAt, contrast](const auto& at) {
+          const auto [picture, luminance] = at();
+          const F16 gain = gainAt(luminance, at);
+          const auto [r, g, b] = picture;
+          const RGB color{r, g, b};
+          if (!contrast) return ApplyGainWithHighlightCompression(color, gain);
+          return PerChannel(ApplyGainWithHighlightCompression(PerChannel(color, contrast->remove), gain),
+                            contrast->apply);
+        });
+    Pix::ProcessRegion(graph, destination, Pix::ToRegion(rect));
   });
-  Pix::ProcessRegion(graph, destination, Pix::ToRegion(rect));
 }
 
 namespace {

@@ -73,13 +73,16 @@ struct ContrastTables {
 // Brightens or darkens codes by the global exposure and the masks', on the linear side of the tone curve.
 class Exposure {
  public:
-  // `exposure` is in the unit of the masks' amounts. Without any the tables are not looked at.
+  // `exposure` is in the unit of the masks' amounts. Masks without an amount are not read, and without any exposure the
+  // tables aren't either.
   Exposure(float exposure, const std::vector<MaskWithParams<float>>& masks, const ApplyData_Pix& data)
       : exposure_(exposure), masks_(SampleMasks(masks)), gainScale_(data.gainScale) {
-    const auto isNeutral = [](const MaskWithParams<float>& mask) { return mask.params == 0; };
-    if (exposure != 0 || !std::all_of(masks.begin(), masks.end(), isNeutral))
+    std::erase_if(masks_, [](const SampledMask<float>& mask) { return mask.params == 0; });
+    if (exposure != 0 || !masks_.empty())
       tables_.emplace(FloatTable(data.inverseBodyTCLUT), FloatTable(data.bodyTCLUT), ContrastTables::Of(data));
   }
+
+  bool HasMasks() const { return !masks_.empty(); }
 
   // The code of a pixel after the exposure ...
   template <class At>
@@ -112,6 +115,7 @@ class Exposure {
   template <class At, class F>
   F16 Change(const F16& code, const At& at, F rollOff) const {
     if (!tables_) return code;
+    // The scale drops out of the gain, but for its last bits. It has a say in the weight alone.
     const F16 scaledGain = GetGain(at), gain = scaledGain / gainScale_;
     if (All(gain == 1.f)) return code;
 

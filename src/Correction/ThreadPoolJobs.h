@@ -25,7 +25,7 @@ auto RunOnThreadPool(ThreadPool& pool, const std::vector<Job>& jobs) {
       try {
         (*task)();  // keeps what the job throws
       } catch (...) {
-        LogCorrectionEngine(4, "std::current_exception thrown, something went really bad");
+        LogFormatted("std::current_exception thrown, something went really bad");
       }
     }));
   }

@@ -1,6 +1,6 @@
 #include "OrvFramework/ThreadPool.h"
 
-#include <algorithm>
+#include <exception>
 #include <optional>
 #include <utility>
 
@@ -29,8 +29,13 @@ void ThreadPool::SetExecutionThreadPool(ThreadPool* pool) {
   executionPool = pool;
 }
 
-ThreadPool::ThreadPool(int threads) : threadCount(std::max(1, threads)) {
-  for (int i = 0; i < threadCount; ++i) threads_.emplace_back([this] { RunUntilStopped(); });
+ThreadPool::ThreadPool(int threads) : threadCount(0) {
+  try {
+    do threads_.emplace_back([this] { RunUntilStopped(); });
+    while (++threadCount < threads);
+  } catch (const std::exception&) {
+    if (threadCount == 0) throw;  // fewer than wanted will do
+  }
 }
 
 ThreadPool::~ThreadPool() {

@@ -82,7 +82,7 @@ Vector<D, R * L> ToSamples(const Batch<T, R, L>& b) {
 template <class D, class S>
 D ToSample(S value) {
   using Limits = std::numeric_limits<D>;
-  if constexpr (std::is_floating_point_v<D>)
+  if constexpr (std::is_same_v<D, S> || std::is_floating_point_v<D>)
     return D(value);
   else if constexpr (std::is_integral_v<S>)
     return D(std::clamp<std::int64_t>(value, Limits::min(), Limits::max()));
