@@ -43,7 +43,7 @@ TEST(PixMemory, IsSomeRowsNeverAPicture) {
   const auto near = Kernel<F16, MarginH<1>>("near", source, [](const auto& at) { return at(-1); });
   auto far = MakeLink(Kernel<F16, MarginH<1>>("far", source, [](const auto& at) { return at(1); }));
   for (int i = 0; i < 10; ++i)
-    far = MakeLink(Kernel<F16, Detail::Margin{0, 0, 0, 20}>("further", far, [](const auto& at) { return at(0, 20); }));
+    far = MakeLink(Kernel<F16, Margin{0, 0, 0, 20}>("further", far, [](const auto& at) { return at(0, 20); }));
   EXPECT_LT(KeptRows(picture, Kernel<F16>("?", Zip(near, far), [](const auto& at) { return std::get<0>(at()); })), 250);
 }
 

@@ -29,8 +29,8 @@ struct Plane {
     return (*this)(std::clamp(x, region.x0, region.x1 - 1), std::clamp(y, region.y0, region.y1 - 1));
   }
 
-  auto Source(Pix::Detail::Padding padding = Pix::Detail::Padding::kRepeatEdge) { return Source(region, padding); }
-  auto Source(const Pix::Region& readable, Pix::Detail::Padding padding) {
+  auto Source(Pix::Padding padding = Pix::Padding::kRepeatEdge) { return Source(region, padding); }
+  auto Source(const Pix::Region& readable, Pix::Padding padding) {
     return std::make_shared<Pix::Detail::ImageSourceExpr<T>>(
         Pix::Detail::ImagePlane<T>{
             .data = Frame(), .stride = region.GetWidth(), .region = readable, .padding = padding},

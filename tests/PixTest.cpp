@@ -11,8 +11,6 @@
 #include "pix/Run.h"
 
 using namespace Pix;
-using Detail::Margin;
-using Detail::Padding;
 
 namespace {
 

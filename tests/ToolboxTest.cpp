@@ -15,7 +15,6 @@
 
 using namespace Pix;
 using namespace Pix::Toolbox;
-using Detail::Padding;
 
 namespace {
 

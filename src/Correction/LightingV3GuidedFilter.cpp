@@ -18,7 +18,7 @@ constexpr float kEpsilon = (0.03f * 32767) * (0.03f * 32767);  // noise of less 
 template <class Source>
 auto Blur(std::shared_ptr<Source> source, float centerWeight) {
   const float sideWeight = (1 - centerWeight) * 0.25f;
-  return Pix::Kernel<Pix::F16, Pix::Detail::Margin{1, 1, 1, 1}>(
+  return Pix::Kernel<Pix::F16, Pix::Margin{1, 1, 1, 1}>(
       "?", std::move(source), [centerWeight, sideWeight](const auto& at) {
         return at() * centerWeight + (((at(-1, 0) + at(0, -1)) + at(1, 0)) + at(0, 1)) * sideWeight;
       });

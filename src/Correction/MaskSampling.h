@@ -40,8 +40,9 @@ class MaskSampler {
     region_ = region;
   }
 
-  template <class Batch, class Window, int plane>
-  Batch operator()(const Pix::Detail::Pixels<Batch, Window, plane>& at) const {
+  template <class At>
+  auto operator()(const At& at) const -> typename At::Batch {
+    using Batch = typename At::Batch;
     const std::int64_t begin = at.column, end = begin + Batch::kPixels;
     if (at.row < region_.y0 || at.row >= region_.y1 || end <= region_.x0 || begin >= region_.x1) return outside_;
     const float* const row = samples_ + at.row * stride_;

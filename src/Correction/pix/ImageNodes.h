@@ -72,7 +72,7 @@ inline constexpr const char* kRectNotIncluded = "Given rect={} is not included i
 // The planes of an image side by side.
 template <class T, Orv::SampleLayout layout = Orv::kSampleLayoutRGB_Planar>
 auto MakeZip(Detail::ImageOf<T>& image, const Orv::Rect& rect, const std::string& name = "?",
-             Detail::Padding padding = Detail::Padding::kRepeatEdge) {
+             Padding padding = Padding::kRepeatEdge) {
   using SampleT = std::remove_const_t<T>;
   Detail::CheckLayout<layout>(image);
   PRECONDITION(image.GetSampleType() == Orv::SampleTypeFromType_v<SampleT> &&
@@ -125,7 +125,7 @@ auto OutInterleavedAsOneChannel(ORVImage& image, const Orv::Rect& outputRect) {
 // The one plane of a grey image: channel 0.
 template <class SampleT>
 auto InChannel(const ORVImage& image, unsigned channel, const Orv::Rect& validRect,
-               Detail::Padding padding = Detail::Padding::kRepeatEdge) {
+               Padding padding = Padding::kRepeatEdge) {
   PRECONDITION(image.GetSampleLayout() == Orv::kSampleLayoutY && "Incompatible sample layout.");
   PRECONDITION(channel < image.GetNbChannels() && "Invalid channel.");
   PRECONDITION(image.GetSampleType() == Orv::SampleTypeFromType_v<SampleT> && "Incompatible sample type for input.");

@@ -6,10 +6,12 @@
 #include "pix/RowCache.h"
 #include "pix/Window.h"
 
-namespace Pix::Detail {
+namespace Pix {
 
 // What a source gives beyond its image.
 enum class Padding { kRepeatEdge, kZero };
+
+namespace Detail {
 
 // The samples of one plane that may be read; or all samples of an image with interleaved components.
 template <class T>
@@ -66,4 +68,5 @@ extern template class ImageSourceExpr<std::uint16_t>;
 extern template class ImageSourceExpr<std::int32_t>;
 extern template class ImageSourceExpr<float>;
 
-}  // namespace Pix::Detail
+}  // namespace Detail
+}  // namespace Pix

@@ -84,8 +84,10 @@ struct NoInput {
 // graph is only asked for the input it would read.
 template <class Input, class B, Margin kMargin, class StoredOrVoid, int kWidth, int kRowsAtOnce, class Function>
 class KernelSourceExpr : public KernelNode {
-  using Window = decltype(std::declval<Input&>().template Rows<kMargin.top, kMargin.bottom + kRowsAtOnce - 1>({}));
-  using Result = std::decay_t<std::invoke_result_t<const Function&, const Pixels<B, Window>&>>;
+  static constexpr Margin kReach{kMargin.left, kMargin.top, kMargin.right, kMargin.bottom + kRowsAtOnce - 1};
+  using Window = decltype(std::declval<Input&>().template Rows<kReach.top, kReach.bottom>({}));
+  using At = Pixels<B, Window, kReach>;
+  using Result = std::decay_t<std::invoke_result_t<const Function&, const At&>>;
   using Shape = Detail::Shape<typename ResultOfRow<Result, kRowsAtOnce>::type>;
   using Stored = std::conditional_t<std::is_void_v<StoredOrVoid>, typename Shape::Sample, StoredOrVoid>;
   static constexpr int P = Shape::kPlanes, Nc = Shape::kColumns, Nr = Shape::kRows;
@@ -130,14 +132,13 @@ class KernelSourceExpr : public KernelNode {
     input_->Init(ForInput({Widen(wanted, B::kPixels), run, this}));
   }
   Window ReadInput(std::int64_t y) const {
-    return input_->template Rows<kMargin.top, kMargin.bottom + kRowsAtOnce - 1>(
-        {y, margin_.top, margin_.bottom + ahead_, this});
+    return input_->template Rows<kReach.top, kReach.bottom>({y, margin_.top, margin_.bottom + ahead_, this});
   }
   template <class Target>
   void ProcessRow(std::int64_t x0, std::int64_t x1, std::int64_t y, const Target& target) const {
     const Window window = ReadInput(y);
     const LocalFunction f = function_;
-    ProcessPixels<B::kPixels>(x0, x1, [&](std::int64_t x) { return f(Pixels<B, Window>{window, x, y}); }, target);
+    ProcessPixels<B::kPixels>(x0, x1, [&](std::int64_t x) { return f(At{window, x, y}); }, target);
   }
 
   void Dump(const std::string& consumer, std::ostream& out) {
@@ -189,9 +190,9 @@ class KernelSourceExpr : public KernelNode {
 //
 // Kernels that read many rows are slowed down by memory. With `kRowsAtOnce` the function returns an array with a result
 // for each of the rows y, y + 1, ..., and reads the rows that these have in common once.
-template <class B, Detail::Margin kMargin = Detail::Margin{}, class Stored = void, int kWidth = B::kPixels,
-          int kRowsAtOnce = 1, class Input, class Function>
-auto Kernel(std::string name, std::shared_ptr<Input> input, Function function, const Detail::Margin& margin = kMargin) {
+template <class B, Margin kMargin = Margin{}, class Stored = void, int kWidth = B::kPixels, int kRowsAtOnce = 1,
+          class Input, class Function>
+auto Kernel(std::string name, std::shared_ptr<Input> input, Function function, const Margin& margin = kMargin) {
   using Node = Detail::KernelSourceExpr<Input, B, kMargin, Stored, kWidth, kRowsAtOnce, Function>;
   return std::make_shared<Node>(std::move(name), std::move(input), margin, std::move(function));
 }
@@ -199,8 +200,7 @@ auto Kernel(std::string name, std::shared_ptr<Input> input, Function function, c
 // A node without an input: its function knows its pixels' coordinates.
 template <class B, class Stored = void, int kWidth = B::kPixels, class Function>
 auto Generate(std::string name, Function function) {
-  return Kernel<B, Detail::Margin{}, Stored, kWidth>(std::move(name), std::make_shared<Detail::NoInput>(),
-                                                     std::move(function));
+  return Kernel<B, Margin{}, Stored, kWidth>(std::move(name), std::make_shared<Detail::NoInput>(), std::move(function));
 }
 
 }  // namespace Pix

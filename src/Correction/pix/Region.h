@@ -27,13 +27,13 @@ inline Region Widen(Region region, std::int64_t width) {
   return region;
 }
 
-namespace Detail {
-
 // How far a kernel reads around its pixel.
 struct Margin {
   std::int64_t left = 0, top = 0, right = 0, bottom = 0;
   bool operator==(const Margin&) const = default;
 };
+
+namespace Detail {
 
 inline Region Inflate(const Region& r, const Margin& m) {
   return {r.x0 - m.left, r.y0 - m.top, r.x1 + m.right, r.y1 + m.bottom};
@@ -59,8 +59,8 @@ struct Exception : std::runtime_error {
 
 // A kernel that reads n pixels to either side along one axis.
 template <int n>
-constexpr Detail::Margin MarginV{0, n, 0, n};
+constexpr Margin MarginV{0, n, 0, n};
 template <int n>
-constexpr Detail::Margin MarginH{n, 0, n, 0};
+constexpr Margin MarginH{n, 0, n, 0};
 
 }  // namespace Pix

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cassert>
 #include <tuple>
 #include <vector>
 
@@ -87,8 +88,9 @@ struct ListWindow {
 };
 
 // What a kernel function gets: the batch of input pixels that starts at a column, and those around it.
-template <class B, class Window, int plane = -1>
+template <class B, class Window, Margin kReach = Margin{}, int plane = -1>
 struct Pixels {
+  using Batch = B;
   static constexpr int kPlanes = plane < 0 ? Window::kPlanes : 1;
 
   const Window& window;
@@ -97,6 +99,8 @@ struct Pixels {
   // The input at the kernel's own pixels, or dx columns and dy rows beside them: a batch, a tuple of them for
   // several planes, or a group for interleaved components.
   auto operator()(int dx = 0, int dy = 0) const {
+    assert(-kReach.left <= dx && dx <= kReach.right && -kReach.top <= dy && dy <= kReach.bottom &&
+           "A kernel reads no further than its margin.");
     if constexpr (plane < 0)
       return window.template Load<B>(column + dx, dy);
     else
@@ -109,13 +113,14 @@ struct Pixels {
 
   // The same place, but batches of another size.
   template <class Other>
-  Pixels<Other, Window, plane> As() const {
-    return {window, column, row};
+  auto As() const {
+    constexpr Margin kReachOfOther{kReach.left, kReach.top, kReach.right + B::kPixels - Other::kPixels, kReach.bottom};
+    return Pixels<Other, Window, kReachOfOther, plane>{window, column, row};
   }
 
   // The same pixels, one plane alone.
   template <int p>
-  Pixels<B, Window, p> Plane() const {
+  Pixels<B, Window, kReach, p> Plane() const {
     return {window, column, row};
   }
 };

@@ -9,8 +9,8 @@ enum class Axis { kVertical, kHorizontal };
 
 // The reach of a filter of n pixels to either side.
 template <Axis axis>
-constexpr Detail::Margin Reach(int n) {
-  return axis == Axis::kVertical ? Detail::Margin{0, n, 0, n} : Detail::Margin{n, 0, n, 0};
+constexpr Margin Reach(int n) {
+  return axis == Axis::kVertical ? Margin{0, n, 0, n} : Margin{n, 0, n, 0};
 }
 
 // The input k pixels further along the axis.

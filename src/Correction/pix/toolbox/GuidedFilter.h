@@ -63,7 +63,7 @@ auto RowSums(const At& at, Radius radius) {
 template <int maxRadius, class Guide, class Input, class Radius = std::integral_constant<int, maxRadius>>
 auto GuidedFilterPart1(std::shared_ptr<Guide> guide, std::shared_ptr<Input> input, float epsilon, Radius radius = {}) {
   if (radius > maxRadius) throw Detail::Exception("Radius must not be > maxRadius");
-  const Detail::Margin vertical = Reach<Axis::kVertical>(radius), horizontal = Reach<Axis::kHorizontal>(radius);
+  const Margin vertical = Reach<Axis::kVertical>(radius), horizontal = Reach<Axis::kHorizontal>(radius);
   // Tall windows have more in common, and gain more from rows that are computed at once.
   constexpr bool isTall = maxRadius > 6;
   constexpr int kSumsAtOnce = isTall ? 3 : 2, kCoefficientsAtOnce = isTall ? 4 : 2;

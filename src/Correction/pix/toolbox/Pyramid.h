@@ -13,7 +13,7 @@ namespace Pix::Toolbox {
 enum class AntiAliasing { kOn, kOff };
 
 // A kernel for batches of 16 pixels that widens its region to 8 only when a graph is asked for its input.
-template <Detail::Margin margin = Detail::Margin{}, class Source, class F>
+template <Margin margin = Margin{}, class Source, class F>
 auto PyramidKernel(const char* name, std::shared_ptr<Source> source, F f) {
   return Kernel<F16, margin, void, 8>(name, std::move(source), PerPlane(std::move(f)));
 }
