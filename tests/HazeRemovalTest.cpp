@@ -245,7 +245,7 @@ TEST_F(GuidedFilterTest, TakesAnySources) {
   };
   const auto given = Details::ApproximateMultiscaleGuidedFilter(0, unread, unread, constant(2), constant(3));
   Plane<float> a({0, 0, 1, 1}), b(a.region);
-  Pix::ProcessRegion(given, Pix::Zip(a.Destination(), b.Destination()), a.region);
+  Pix::ProcessRegion(given, Pix::Zip(a.Destination(), b.Destination()));
   EXPECT_EQ(a(0, 0), 2);
   EXPECT_EQ(b(0, 0), 3);
   EXPECT_EQ(Failure([&] { Details::PartialMultiscaleGuidedFilter(-1, unread, unread); }),

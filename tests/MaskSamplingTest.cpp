@@ -18,7 +18,7 @@ void ReadsSamplesInsideAndTheOutsideValueElsewhere() {
     const auto mask = MakeMask(valid, -0.25f, [](int x, int y) { return x + 100 * y; });
     Plane<float> out({-20, -2, 101, 7});
     const auto values = Pix::Generate<Batch>("?", [mask = Orv::MaskSampler(mask)](const auto& at) { return mask(at); });
-    Pix::ProcessRegion(values, out.Destination(), out.region);
+    Pix::ProcessRegion(values, out.Destination());
     for (int y = -2; y < 7; ++y)
       for (int x = -20; x < 101; ++x) {
         const bool inside =
@@ -38,7 +38,7 @@ TEST(MaskSampling, FindsRowsBeyondTwoGigabytes) {
   Plane<float> out({984, 600'000, 1000, 600'001});
   const auto values =
       Pix::Generate<Pix::F16>("?", [mask = Orv::MaskSampler(mask)](const auto& at) { return mask(at); });
-  Pix::ProcessRegion(values, out.Destination(), out.region);
+  Pix::ProcessRegion(values, out.Destination());
   EXPECT_EQ(out(999, 600'000), 0.5f);
 }
 
@@ -51,7 +51,7 @@ TEST(MaskSampling, KeepsTheParametersOfAList) {
                                                for (const auto& [mask, amount] : masks) sum += mask(at) * amount;
                                                return sum;
                                              }),
-                     out.Destination(), out.region);
+                     out.Destination());
   EXPECT_EQ(out(15, 0), 10.5f);
 }
 

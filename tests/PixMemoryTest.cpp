@@ -28,7 +28,7 @@ template <class Source>
 double KeptRows(Plane<float>& picture, Source source) {
   Plane<float> out(picture.region);
   allocated = 0;
-  ProcessRegion(source, out.Destination(), out.region);
+  ProcessRegion(source, out.Destination());
   return double(allocated) / (4. * double(picture.region.GetWidth()));
 }
 

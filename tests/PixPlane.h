@@ -36,7 +36,8 @@ struct Plane {
             .data = Frame(), .stride = region.GetWidth(), .region = readable, .padding = padding},
         "plane");
   }
-  auto Destination() {
-    return std::make_shared<Pix::Detail::ImageDestinationExpr<T>>(Frame(), region.GetWidth(), region);
+  auto Destination() { return Destination(region); }
+  auto Destination(const Pix::Region& writable) {
+    return std::make_shared<Pix::Detail::ImageDestinationExpr<T>>(Frame(), region.GetWidth(), writable);
   }
 };

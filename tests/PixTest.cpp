@@ -20,7 +20,7 @@ template <class T>
 T ThroughStore(float value, int width) {
   Plane<float> in({0, 0, width, 1}, value);
   Plane<T> out({0, 0, width, 1}, T(1));
-  ProcessRegion(in.Source(), out.Destination(), out.region);
+  ProcessRegion(in.Source(), out.Destination());
   EXPECT_EQ(out(0, 0), out(width - 1, 0));
   EXPECT_EQ(out(0, 0), Detail::ToSample<T>(value));  // the rule for single values
   return out(0, 0);
@@ -85,7 +85,7 @@ TEST(Pix, ReadsNeighboursAndWritesItsRegionOnly) {
       Plane<float> out({0, 0, 64, 8}, -1.f);
       auto sum =
           Kernel<F16, Margin{2, 1, 2, 1}>("sum", in.Source(), [](const auto& at) { return at(-2, -1) + at(1, 1); });
-      ProcessRegion(sum, out.Destination(), wanted);
+      ProcessRegion(sum, out.Destination(wanted));
       for (int y = 0; y < 8; ++y)
         for (int x = 0; x < 64; ++x) {
           const bool inside = x >= wanted.x0 && x < wanted.x1 && y >= wanted.y0 && y < wanted.y1;
@@ -107,7 +107,7 @@ TEST(Pix, KeepsRowsInAnotherSampleType) {
                                                      return first * 0.1f + second + third;
                                                    });
   ProcessRegion(Kernel<F16, MarginH<1>>("sum", codes, [](const auto& at) { return at(-1) + at() + at(1); }),
-                out.Destination(), all);
+                out.Destination());
   const auto code = [&](int x, int y) {
     return std::clamp(std::nearbyint(a.At(x, y) * 0.1f + b.At(x, y) + c.At(x, y)), 0.f, 255.f);
   };
@@ -119,7 +119,7 @@ TEST(Pix, WorksInPlace) {
   for (const int width : {1, 15, 16, 17, 33, 48}) {
     Plane<std::int16_t> image({0, 0, width, 2}, [](int x, int) { return x; });
     ProcessRegion(Kernel<F16>("?", image.Source(), [](const auto& at) { return at() * 2.f + 1.f; }),
-                  image.Destination(), image.region);
+                  image.Destination());
     for (int x = 0; x < width; ++x) ASSERT_EQ(image(x, 1), 2 * x + 1) << width;
   }
 }
@@ -128,17 +128,16 @@ TEST(Pix, WorksInPlace) {
 TEST(Pix, GivesFunctionsWholeBatches) {
   Plane<float> in({0, 0, 40, 1}, [](int x, int) { return x; }), out(in.region);
   const auto first = [](const auto& at) { return F16(at()[0]); };
-  ProcessRegion(Kernel<F16>("?", in.Source(), first), out.Destination(), {1, 0, 38, 1});
+  ProcessRegion(Kernel<F16>("?", in.Source(), first), out.Destination({1, 0, 38, 1}));
   for (int x = 1; x < 38; ++x) ASSERT_EQ(out(x, 0), x < 17 ? 1 : x < 22 ? 17 : 22) << x;  // the later batch holds
-  ProcessRegion(Kernel<F16>("?", in.Source(), [](const auto& at) { return F16(at()[15]); }), out.Destination(),
-                {3, 0, 5, 1});
+  ProcessRegion(Kernel<F16>("?", in.Source(), [](const auto& at) { return F16(at()[15]); }),
+                out.Destination({3, 0, 5, 1}));
   EXPECT_EQ(out(4, 0), 18);
 }
 
 TEST(Pix, GivesFunctionsTheirCoordinates) {
   Plane<float> out({-3, -2, 30, 4});
-  ProcessRegion(Generate<F16>("?", [](const auto& at) { return at.x() + at.y() * 100.f; }), out.Destination(),
-                out.region);
+  ProcessRegion(Generate<F16>("?", [](const auto& at) { return at.x() + at.y() * 100.f; }), out.Destination());
   EXPECT_EQ(out(-3, -2), -203);
   EXPECT_EQ(out(29, 3), 329);
 }
@@ -147,18 +146,17 @@ TEST(Pix, LeavesEmptyRegionsAlone) {
   Plane<float> in({0, 0, 4, 4}, 5.f), out({0, 0, 4, 4}, 1.f);
   const Region nothing{2, 0, 2, 4};
   for (const Region empty : {Region{1, 1, 1, 3}, Region{1, 2, 3, 2}, Region{3, 0, 1, 4}, Region{}})
-    ProcessRegion(MakeLink(in.Source()), out.Destination(), empty);
+    ProcessRegion(MakeLink(in.Source()), out.Destination(empty));
   EXPECT_EQ(out.samples, std::vector<float>(16, 1.f));
-  EXPECT_THROW(ProcessRegion(in.Source(nothing, Padding::kRepeatEdge), out.Destination(), out.region),
-               std::runtime_error);
+  EXPECT_THROW(ProcessRegion(in.Source(nothing, Padding::kRepeatEdge), out.Destination()), std::runtime_error);
   EXPECT_EQ(out.samples, std::vector<float>(16, 1.f));
-  ProcessRegion(in.Source(nothing, Padding::kZero), out.Destination(), out.region);
+  ProcessRegion(in.Source(nothing, Padding::kZero), out.Destination());
   EXPECT_EQ(out.samples, std::vector<float>(16, 0.f));
 }
 
 TEST(Pix, PadsWithZeros) {
   Plane<std::int16_t> in({2, 2, 5, 4}, 7), out({0, 0, 8, 6}, -1);
-  ProcessRegion(in.Source(Padding::kZero), out.Destination(), out.region);
+  ProcessRegion(in.Source(Padding::kZero), out.Destination());
   for (int y = 0; y < 6; ++y)
     for (int x = 0; x < 8; ++x) ASSERT_EQ(out(x, y), x >= 2 && x < 5 && y >= 2 && y < 4 ? 7 : 0);
 }
@@ -177,8 +175,8 @@ TEST(Pix, ComputesSeveralRowsAtOnce) {
       const auto [a, b] = at();
       return a * 10000.f + b;
     });
-    ProcessRegion(both, out.Destination(), in.region);
-    ProcessRegion(differences, direct.Destination(), in.region);
+    ProcessRegion(both, out.Destination());
+    ProcessRegion(differences, direct.Destination());
     const auto difference = [&](int x, int y) { return float(in.At(x, y + 1) - in.At(x, y - 2)); };
     for (int y = 0; y < height; ++y)
       for (int x = 0; x < 21; ++x) {
@@ -211,7 +209,7 @@ TEST(Pix, MakesEachRowOnce) {
     const int height = 2 + 2 * kReach * i;
     needed += height + (height + kReach) + height;
   }
-  ProcessRegion(top, out.Destination(), {0, 50, 16, 52});
+  ProcessRegion(top, out.Destination({0, 50, 16, 52}));
   EXPECT_EQ(rows, needed);
 
   const std::function<float(int, int)> expected = [&](int stage, int y) {
@@ -229,15 +227,15 @@ TEST(Pix, ForgetsTheRunBefore) {
   };
   const auto doubled = MakeLink(Kernel<F16>("doubled", in.Source(), [](const auto& at) { return at() + at(); }));
   const auto graph = make(make(doubled, 1), 1);
-  ProcessRegion(graph, out.Destination(), in.region);
+  ProcessRegion(graph, out.Destination());
   EXPECT_EQ(out(19, 2), 8);
   in.samples.assign(in.samples.size(), 10.f);
-  ProcessRegion(graph, out.Destination(), in.region);
+  ProcessRegion(graph, out.Destination());
   EXPECT_EQ(out(19, 2), 80);
   // Other consumers, perhaps at the addresses of those before.
   for (int n = 1; n < 10; ++n) {
     for (int y = 0; y < 3; ++y) in(19, y) = float(y);
-    ProcessRegion(make(doubled, n), out.Destination(), in.region);
+    ProcessRegion(make(doubled, n), out.Destination());
     EXPECT_EQ(out(19, 1), 4) << n;
   }
 }
@@ -259,7 +257,7 @@ TEST(Pix, RegistersOnceForEachReasonNotForEachPath) {
       const auto [a, b] = at();
       return (a + b) * 0.5f;
     }));
-  ProcessRegion(top, out.Destination(), out.region);
+  ProcessRegion(top, out.Destination());
   EXPECT_EQ(out(19, 3), 1.f);
   EXPECT_LE(leaf->inits, 2);  // 2^20 paths lead here
 }
@@ -272,11 +270,11 @@ TEST(Pix, LetsExceptionsOfFunctionsPass) {
     return at() + 1.f;
   }));
   auto next = Kernel<F16>("next", risky, [](const auto& at) { return at(); });
-  EXPECT_THROW(ProcessRegion(next, out.Destination(), out.region), std::runtime_error);
+  EXPECT_THROW(ProcessRegion(next, out.Destination()), std::runtime_error);
   EXPECT_EQ(out(0, 2), 3);
   EXPECT_EQ(out(0, 3), -1);
   fails = false;  // the row that failed was not taken for a good one
-  ProcessRegion(next, out.Destination(), out.region);
+  ProcessRegion(next, out.Destination());
   EXPECT_EQ(out(39, 3), 4);
 }
 
@@ -321,8 +319,8 @@ TEST(Pix, TreatsInterleavedAndPlanarPixelsAlike) {
 
   const auto planar = Kernel<F16>("?", Zip(r.Source(), g.Source(), b.Source()), mix);
   const auto grouped = Kernel<F16>("?", MakeGroup<3, 1>(interleaved.Source()), mix);
-  ProcessRegion(planar, Zip(outR.Destination(), outG.Destination(), outB.Destination()), part);
-  ProcessRegion(grouped, MakeGroup<3, 1>(out.Destination()), part);
+  ProcessRegion(planar, Zip(outR.Destination(part), outG.Destination(part), outB.Destination(part)));
+  ProcessRegion(grouped, MakeGroup<3, 1>(out.Destination(Detail::ScaleUpRegion(part, 3, 1))));
   for (int x = 1; x < width - 1; ++x) {
     ASSERT_EQ(outG(x, 1), 77 - r(x, 1));
     ASSERT_EQ(out(3 * x, 1), outR(x, 1));
@@ -333,7 +331,7 @@ TEST(Pix, TreatsInterleavedAndPlanarPixelsAlike) {
   EXPECT_EQ(out(3 * width - 3, 1), -5);
   // A link over grouped pixels gives grouped pixels again.
   auto same = Kernel<F16>("?", MakeGroup<3, 1>(interleaved.Source()), [](const auto& at) { return at(); });
-  ProcessRegion(MakeLink(same), MakeGroup<3, 1>(out.Destination()), {0, 0, width, 2});
+  ProcessRegion(MakeLink(same), MakeGroup<3, 1>(out.Destination()));
   EXPECT_EQ(out.samples, interleaved.samples);
 }
 
@@ -350,7 +348,7 @@ TEST(Pix, ZipsAsManySourcesAsThereAre) {
       for (std::size_t i = 0; i < count; ++i) total += values(i);
       return total;
     });
-    ProcessRegion(sum, out.Destination(), {3, 0, 20, 2});
+    ProcessRegion(sum, out.Destination({3, 0, 20, 2}));
     EXPECT_EQ(out(19, 1), 0.5f + (count > 0 ? 19 : 0) + (count > 1 ? 100 : 0));
   }
 }
@@ -361,7 +359,7 @@ TEST(Pix, GroupsAndUngroupsBlocks) {
     const auto [topLeft, topRight, bottomLeft, bottomRight] = at();
     return Detail::Group<F16, 2, 2>{{{bottomRight, bottomLeft}, {topRight, topLeft}}};
   });
-  ProcessRegion(Ungroup(turned), out.Destination(), {1, 1, 39, 5});
+  ProcessRegion(Ungroup(turned), out.Destination({1, 1, 39, 5}));
   for (int y = 1; y < 5; ++y)
     for (int x = 1; x < 39; ++x) ASSERT_EQ(out(x, y), mosaic(x ^ 1, y ^ 1));
 }
@@ -371,7 +369,7 @@ TEST(Pix, NestsAndChecksDestinations) {
       other({0, 0, 17, 3});
   auto values = Kernel<F16>("?", in.Source(),
                             [](const auto& at) { return std::tuple(std::tuple(at(), at() * 2.f), at() * 3.f); });
-  ProcessRegion(values, Zip(Zip(a.Destination(), b.Destination()), c.Destination()), in.region);
+  ProcessRegion(values, Zip(Zip(a.Destination(), b.Destination()), c.Destination()));
   EXPECT_EQ(a(16, 1) + b(16, 1) + c(16, 1), 96);
   EXPECT_THROW(Zip(a.Destination(), other.Destination()), Detail::Exception);
   Plane<float> interleaved({0, 0, 51, 2});  // compared in pixels
@@ -388,7 +386,7 @@ TEST(Pix, ShowsSinksEveryPixelOnce) {
     const std::int16_t value = first;
     if (second == 9) seen.push_back(int(100 * at.row + value));
   };
-  ProcessRegion(Zip(a.Source(), b.Source()), Sink<std::int16_t>(a.region, look), a.region);
+  ProcessRegion(Zip(a.Source(), b.Source()), Sink<std::int16_t>(a.region, look));
   ASSERT_EQ(seen.size(), 38u);
   EXPECT_EQ(seen[0], 102);  // 2.5
   EXPECT_EQ(seen[1], 104);  // 3.5
@@ -397,13 +395,12 @@ TEST(Pix, ShowsSinksEveryPixelOnce) {
   Plane<std::uint8_t> copy(a.region);
   int sum = 0;
   ProcessRegion(Zip(a.Source(), b.Source()),
-                Zip(copy.Destination(), Sink<int>(a.region, [&](const auto& at) { sum += at(); })), a.region);
+                Zip(copy.Destination(), Sink<int>(a.region, [&](const auto& at) { sum += at(); })));
   EXPECT_EQ(sum, 9 * 38);
   EXPECT_EQ(copy(20, 2), 20);
   // In place: the sink sees what was there before.
   const auto zero = Kernel<F16>("?", b.Source(), [](const auto&) { return F16(0.f); });
-  ProcessRegion(Zip(zero, b.Source()), Zip(b.Destination(), Sink<int>(b.region, [&](const auto& at) { sum -= at(); })),
-                b.region);
+  ProcessRegion(Zip(zero, b.Source()), Zip(b.Destination(), Sink<int>(b.region, [&](const auto& at) { sum -= at(); })));
   EXPECT_EQ(sum, 0);
   EXPECT_EQ(b(20, 2), 0);
 }
@@ -411,7 +408,7 @@ TEST(Pix, ShowsSinksEveryPixelOnce) {
 TEST(Pix, CopiesZipsExactly) {
   Plane<std::int32_t> in({0, 0, 17, 1}, 123456789), out(in.region);
   Plane<float> fractions(in.region, 0.1f), copies(in.region);
-  ProcessRegion(Zip(in.Source(), fractions.Source()), Zip(out.Destination(), copies.Destination()), in.region);
+  ProcessRegion(Zip(in.Source(), fractions.Source()), Zip(out.Destination(), copies.Destination()));
   EXPECT_EQ(out.samples, in.samples);
   EXPECT_EQ(copies.samples, fractions.samples);
 }
@@ -438,8 +435,7 @@ TEST(Pix, MeasuresTheInputOfAnOutput) {
 
   Plane<float> image({0, 0, 4, 4});
   EXPECT_THROW(MakeLink(image.Source())->PreferredInputRegion({0, 0, 1, 1}), Detail::Exception);
-  EXPECT_THROW(ProcessRegion(std::make_shared<Detail::InputRuler>(), image.Destination(), image.region),
-               Detail::Exception);
+  EXPECT_THROW(ProcessRegion(std::make_shared<Detail::InputRuler>(), image.Destination()), Detail::Exception);
   EXPECT_THROW(Detail::InputRuler().GetMeasuredRegion(), Detail::Exception);
 }
 
@@ -449,7 +445,7 @@ TEST(Pix, TakesRuntimeMarginsUpToTheCompiledOnes) {
     return Kernel<F16, MarginV<3>>("?", in.Source(), [n](const auto& at) { return at(0, n); }, Margin{0, n, 0, n});
   };
   Plane<float> out(in.region);
-  ProcessRegion(make(2), out.Destination(), in.region);
+  ProcessRegion(make(2), out.Destination());
   EXPECT_EQ(out(0, 1), 3);
   EXPECT_THROW(make(4), Detail::Exception);
 }

@@ -25,7 +25,7 @@ template <class F>
 std::vector<float> OfColumn(std::vector<float> column, int rows, F build) {
   Plane<float> in({0, 0, 1, std::int64_t(column.size())}), out({0, 0, 1, rows});
   in.samples = std::move(column);
-  ProcessRegion(build(in.Source()), out.Destination(), out.region);
+  ProcessRegion(build(in.Source()), out.Destination());
   return out.samples;
 }
 
@@ -57,7 +57,7 @@ TEST(Blur, FiltersEveryPlane) {
       b(a.region, [](int x, int y) { return 3000 - 77 * x * y % 500; });
   Plane<float> outA(a.region), outB(a.region);
   const Region part{2, 1, 36, 9};
-  ProcessRegion(Blur2D<4>(Zip(a.Source(), b.Source()), 3.f), Zip(outA.Destination(), outB.Destination()), part);
+  ProcessRegion(Blur2D<4>(Zip(a.Source(), b.Source()), 3.f), Zip(outA.Destination(part), outB.Destination(part)));
   const auto w = ComputeBlur1DWeights<4>(3.f);
   for (int y = 1; y < 9; ++y)
     for (int x = 2; x < 36; ++x) {
@@ -93,7 +93,7 @@ TEST(Pyramid, HasTwoWaysUp) {
   Plane<float> in(coarse, [](int x, int y) { return x * 64 - y * y * 16; });
   const auto plane = [&](auto source) {
     Plane<float> out(fine);
-    ProcessRegion(source, out.Destination(), fine);
+    ProcessRegion(source, out.Destination(fine));
     return out;
   };
   EXPECT_EQ(plane(UpLevels(2, MakeLink(in.Source()))).samples, plane(Up1(Up1(in.Source()))).samples);
@@ -104,7 +104,7 @@ TEST(Pyramid, HasTwoWaysUp) {
   Plane<std::int16_t> codes({0, 0, 20, 8}, 77);  // a flat picture stays exactly flat, whatever the way
   for (unsigned levels = 0; levels < 6; ++levels) {
     Plane<float> out({0, 0, 40, 16});
-    ProcessRegion(UpLevels(levels, DownLevels<kOn>(levels, codes.Source())), out.Destination(), out.region);
+    ProcessRegion(UpLevels(levels, DownLevels<kOn>(levels, codes.Source())), out.Destination());
     ASSERT_EQ(out.samples, std::vector<float>(out.samples.size(), 77.f)) << levels;
   }
 }
@@ -118,10 +118,10 @@ TEST(Pyramid, AsksForTheInputOfEightColumns) {
 TEST(Extremes, AreThoseOfTheSquare) {
   Plane<std::int16_t> in({0, 0, 21, 9}, [](int x, int y) { return (x * 7919 + y * 104729) % 1000 - 500; }),
       low(in.region), high(in.region);
-  ProcessRegion(Min2D<1>(in.Source()), low.Destination(), in.region);
-  ProcessRegion(Max2D<2>(in.Source()), high.Destination(), in.region);
+  ProcessRegion(Min2D<1>(in.Source()), low.Destination());
+  ProcessRegion(Max2D<2>(in.Source()), high.Destination());
   Plane<float> pooled({0, 0, 11, 5});
-  ProcessRegion(MaxPool2x2(MakeLink(in.Source())), pooled.Destination(), pooled.region);
+  ProcessRegion(MaxPool2x2(MakeLink(in.Source())), pooled.Destination());
   const auto extreme = [&](int x0, int y0, int x1, int y1, auto choose) {
     int value = in.At(x0, y0);
     for (int y = y0; y <= y1; ++y)
@@ -145,8 +145,8 @@ TEST(GuidedFilter, FollowsItsGuide) {
   const auto filter = [&](float epsilon, int radius) {
     const auto source = MakeLink(guide.Source());
     const auto ab = GuidedFilterPart1<3>(source, source, epsilon, radius);
-    ProcessRegion(ab, Zip(a.Destination(), b.Destination()), guide.region);
-    ProcessRegion(GuidedFilterPart2(source, Unzip<0>(ab), Unzip<1>(ab), 0.f, 1.f), out.Destination(), guide.region);
+    ProcessRegion(ab, Zip(a.Destination(), b.Destination()));
+    ProcessRegion(GuidedFilterPart2(source, Unzip<0>(ab), Unzip<1>(ab), 0.f, 1.f), out.Destination());
   };
   filter(0.0001f, 3);
   EXPECT_NEAR(out(2, 6), 0.203f, 0.002f);  // noise is smoothed ...
@@ -177,7 +177,7 @@ TEST(Resize, MapsCentresOntoCentres) {
   Plane<std::int16_t> in({0, 0, 2, 3}, [](int x, int) { return 10 + 10 * x; });
   const auto row = [&](Padding padding) {
     Plane<std::int16_t> out({0, 0, 4, 3});
-    ProcessRegion(Resize<std::int16_t>(in.Source(padding), 2.f, 1.f), out.Destination(), out.region);
+    ProcessRegion(Resize<std::int16_t>(in.Source(padding), 2.f, 1.f), out.Destination());
     return std::vector<std::int16_t>(out.samples.begin() + 4, out.samples.begin() + 8);
   };
   EXPECT_EQ(row(Padding::kRepeatEdge), (std::vector<std::int16_t>{10, 12, 18, 20}));
@@ -199,19 +199,17 @@ TEST(Resize, TakesAnySource) {
     rows += at.column == 0;
     return std::tuple(at(), at() * 2.f);
   });
-  ProcessRegion(Resize<float>(computed, 0.5f, 0.5f), Zip(halved.Destination(), other.Destination()), halved.region);
+  ProcessRegion(Resize<float>(computed, 0.5f, 0.5f), Zip(halved.Destination(), other.Destination()));
   EXPECT_EQ(halved(3, 4), (6.5f + 850.f));
   EXPECT_EQ(other(14, 9), 2 * (28.5f + 1850.f));
   EXPECT_LE(rows, 21);
-  ProcessRegion(Resize<float>(Unzip<1>(Zip(other.Source(), in.Source())), 0.5f, 0.5f), unzipped.Destination(),
-                halved.region);
+  ProcessRegion(Resize<float>(Unzip<1>(Zip(other.Source(), in.Source())), 0.5f, 0.5f), unzipped.Destination());
   EXPECT_EQ(unzipped.samples, halved.samples);
 
   const auto shared = MakeLink(computed);
   EXPECT_THROW(ProcessRegion(Zip(shared, Resize<float>(shared, 1.f, 1.f)),
                              Zip(Zip(halved.Destination(), other.Destination()),
-                                 Zip(unzipped.Destination(), unzipped.Destination())),
-                             halved.region),
+                                 Zip(unzipped.Destination(), unzipped.Destination()))),
                Detail::Exception);
 }
 
@@ -220,8 +218,7 @@ TEST(Interpolate, IsSafeAtAnyPositionAndExactOnTheGrid) {
   const auto sample = [&](float x, float y) {
     Plane<float> out({0, 0, 1, 1});
     const auto cubic = Interpolate<Cubic>(in.Source(), {});
-    ProcessRegion(Kernel<F8>("?", cubic, [x, y](const auto& at) { return at()(F8(x), F8(y)); }), out.Destination(),
-                  out.region);
+    ProcessRegion(Kernel<F8>("?", cubic, [x, y](const auto& at) { return at()(F8(x), F8(y)); }), out.Destination());
     return out(0, 0);
   };
   EXPECT_EQ(sample(2, 1), 10);

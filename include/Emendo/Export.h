@@ -1,6 +1,6 @@
 #pragma once
 
-// Marks what the library offers. A correction is a function template with its instance for variant 2:
+// Marks what the library offers. A correction is a function template with its instance for variant 2, which is AVX2:
 //
 //   include/Emendo/Sharpen.h
 //     template <int Variant>

@@ -85,7 +85,7 @@ void ApplyAdobeColorPart1(const ORVImage& input, const Rect& rect, float inputFu
     const F32 gain = ((*gains)(at.x(), at.y(), color) - 1.f) * gainMapStrength + 1.f;
     return PerChannel(color, [&](const F32& value) { return value * gain; });
   });
-  Pix::ProcessRegion(colors, destination, Pix::ToRegion(rect));
+  Pix::ProcessRegion(colors, destination);
 }
 
 template <int Variant>

@@ -35,7 +35,7 @@ struct Rendering {
 
 template <class Source, class Destination, class Function>
 void Run(const Source& source, const Destination& destination, const Function& function) {
-  Pix::ProcessRegion(Pix::Kernel<F32>("?", source, function), destination, destination->GetRegion());
+  Pix::ProcessRegion(Pix::Kernel<F32>("?", source, function), destination);
 }
 
 // Colours without an alpha channel.

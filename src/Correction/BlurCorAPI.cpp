@@ -25,7 +25,7 @@ void ApplySharpen_throws(const ORVImage& input, const Rect& validRect, const Sha
   const auto source = Pix::InChannel<std::int16_t>(input, 0, validRect);
   const auto destination = Pix::OutChannel<std::int16_t>(output, 0, outputRect);
   const auto blurred = Pix::Toolbox::BlurWithRadius(source, parameters.radius);
-  Pix::ProcessRegion(Sharpen(source, blurred, parameters.amount), destination, Pix::ToRegion(outputRect));
+  Pix::ProcessRegion(Sharpen(source, blurred, parameters.amount), destination);
 }
 
 template EMENDO_API void ApplySharpen_throws<2>(const ORVImage&, const Rect&, const SharpnessParameters&, const Rect&,

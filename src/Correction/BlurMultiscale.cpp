@@ -35,7 +35,7 @@ void ApplyBlurMultiscale(const ORVImage& input, float sigma, ORVImage& output) {
   const auto reduced = Pix::Toolbox::DownLevels<Pix::Toolbox::AntiAliasing::kOn>(levels, source);
   const auto blurred = Pix::Toolbox::UpLevels(levels, Pix::Toolbox::BlurWithRadius(reduced, radius));
   const auto destination = Pix::OutChannel<float>(output, 0, output.GetValidRect());
-  Pix::ProcessRegion(blurred, destination, Pix::ToRegion(output.GetValidRect()));
+  Pix::ProcessRegion(blurred, destination);
 }
 
 template <int Variant>

@@ -42,8 +42,7 @@ void ProcessCells(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::
       "3DLUT");
   const auto destination =
       Pix::MakeGroup<Components, 1>(std::make_shared<ImageDestinationExpr<float>>(outputLUT.GetData().data(), 0, row));
-  Pix::ProcessRegion(Pix::Kernel<Pix::F16>("?", Pix::MakeGroup<Components, 1>(source), function), destination,
-                     destination->GetRegion());
+  Pix::ProcessRegion(Pix::Kernel<Pix::F16>("?", Pix::MakeGroup<Components, 1>(source), function), destination);
 }
 
 }  // namespace Orv

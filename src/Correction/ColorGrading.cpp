@@ -18,7 +18,7 @@ void ApplyRGBLuts_throws(const ORVImage& input, const Rect& rect, const RGBLUTs&
     const auto [r, g, b] = at();
     return std::array{red(r / kCodesPerEntry), green(g / kCodesPerEntry), blue(b / kCodesPerEntry)};
   });
-  Pix::ProcessRegion(graded, destination, Pix::ToRegion(rect));
+  Pix::ProcessRegion(graded, destination);
 }
 
 template EMENDO_API void ApplyRGBLuts_throws<2>(const ORVImage&, const Rect&, const RGBLUTs&, ORVImage&);

@@ -30,7 +30,7 @@ void Apply3DLUT_throws(const ORVImage& input, const Rect& rect, const float* tab
     const auto [r, g, b, unused] = cells(RenderingTable::kLastNode / kWhite * codes);
     return std::array{r, g, b};
   });
-  Pix::ProcessRegion(colors, destination, Pix::ToRegion(rect));
+  Pix::ProcessRegion(colors, destination);
 }
 
 template <int Variant>

@@ -49,7 +49,7 @@ std::array<TripletRGB, 2> EstimateMeanRGBAndStDev_throws(const ORVImage& image, 
     channels[0].Add(r), channels[1].Add(g), channels[2].Add(b);
     ++numPixelsInROI;
   });
-  Pix::ProcessRegion(samples, measure, region);
+  Pix::ProcessRegion(samples, measure);
   CONDITION(numPixelsInROI > 0 && "Patch ROI has no pixels");
 
   const auto& [r, g, b] = channels;

@@ -51,7 +51,7 @@ std::array<float, 3> EstimateAirLight_throws(const ORVImage& inputImage) {
     const auto [r, g, b] = at();
     return Min(Min(r, g), b);
   });
-  Pix::ProcessRegion(Open<1>(darkest), Pix::OutChannel<std::int16_t>(darkChannel, 0, all), Pix::ToRegion(all));
+  Pix::ProcessRegion(Open<1>(darkest), Pix::OutChannel<std::int16_t>(darkChannel, 0, all));
   return Details::GetAirLightWhereDarkChannelIsBright<Variant>(inputImage, darkChannel);
 }
 
@@ -69,14 +69,13 @@ void ComputeNormalizedDarkChannel_throws(const ORVImage& inputImage, const Rect&
     const auto [r, g, b] = at();
     return Min(Min(r * factors[0], g * factors[1]), b * factors[2]);
   });
-  const Pix::Region region = Pix::ToRegion(outputRect);
   switch (windowRadius) {
     case 0:
-      return Pix::ProcessRegion(darkest, destination, region);
+      return Pix::ProcessRegion(darkest, destination);
     case 1:
-      return Pix::ProcessRegion(Open<1>(darkest), destination, region);
+      return Pix::ProcessRegion(Open<1>(darkest), destination);
     default:
-      return Pix::ProcessRegion(Open<2>(darkest), destination, region);
+      return Pix::ProcessRegion(Open<2>(darkest), destination);
   }
 }
 
@@ -119,7 +118,7 @@ void ApplyHazeRemoval_throws(const std::vector<MaskWithParams<float>>& masks, co
     };
     return std::array{finish(r, clearR), finish(g, clearG), finish(b, clearB)};
   });
-  Pix::ProcessRegion(cleared, destination, Pix::ToRegion(rect));
+  Pix::ProcessRegion(cleared, destination);
 }
 
 template EMENDO_API std::array<float, 3> EstimateAirLight_throws<2>(const ORVImage&);

@@ -67,7 +67,7 @@ std::array<float, 3> Details::GetAirLightWhereDarkChannelIsBright(const ORVImage
       const auto [r, g, b] = colour;
       if (dark >= brightness && std::max({r, g, b}) <= kLastUnsaturatedCode) function(dark, r, g, b);
     });
-    Pix::ProcessRegion(Pix::Zip(picture, darkest), sink, all);
+    Pix::ProcessRegion(Pix::Zip(picture, darkest), sink);
   };
 
   std::vector<std::int64_t> counts(kBrightestCode + 1);

@@ -83,7 +83,7 @@ void ApplyPartialMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVI
   const auto filtered = MakeInput(input, whole(input));
   const auto a = Pix::OutChannel<float>(outputA, 0, whole(outputA));
   const auto destination = Zip(a, Pix::OutChannel<float>(outputB, 0, whole(outputB)));
-  Pix::ProcessRegion(Details::PartialMultiscaleGuidedFilter(scales, guide, filtered), destination, a->GetRegion());
+  Pix::ProcessRegion(Details::PartialMultiscaleGuidedFilter(scales, guide, filtered), destination);
 }
 
 template <int Variant>
@@ -93,7 +93,7 @@ void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const 
   const auto slope = MakeLink(Pix::InChannel<float>(a, 0, rect));
   const auto offset = MakeLink(Pix::InChannel<float>(b, 0, rect));
   const auto destination = Pix::OutChannel<float>(output, 0, outputRect);
-  Pix::ProcessRegion(ApplyCoefficients(guide, Zip(slope, offset)), destination, Pix::ToRegion(outputRect));
+  Pix::ProcessRegion(ApplyCoefficients(guide, Zip(slope, offset)), destination);
 }
 
 template <int Variant>
@@ -107,7 +107,7 @@ void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const 
   const auto b = MakeLink(Pix::InChannel<float>(coarseB, 0, coarseRect));
   const auto destination = Pix::OutChannel<float>(output, 0, outputRect);
   const auto coefficients = Details::ApproximateMultiscaleGuidedFilter(scales, guide, filtered, a, b);
-  Pix::ProcessRegion(ApplyCoefficients(guide, coefficients), destination, Pix::ToRegion(outputRect));
+  Pix::ProcessRegion(ApplyCoefficients(guide, coefficients), destination);
 }
 
 template <int Variant>

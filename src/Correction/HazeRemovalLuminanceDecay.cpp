@@ -54,7 +54,7 @@ Luminances SumLuminances(const ORVImage& image, const ORVImage& darkChannel, con
     sums.picture.Add(picture);
     sums.cleared.Add(cleared);
   });
-  Pix::ProcessRegion(luminances, sink, region);
+  Pix::ProcessRegion(luminances, sink);
   return sums;
 }
 

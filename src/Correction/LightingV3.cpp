@@ -43,7 +43,7 @@ void RunWithTable(const Exposure& exposure, const Rect& rect, const Function& fu
   std::vector<float> table(kCodes);
   const Pix::Region codes{0, 0, kCodes, 1};
   Pix::ProcessRegion(Pix::Generate<F16>("table", [&](const auto& at) { return function(at.x(), at); }),
-                     std::make_shared<Pix::Detail::ImageDestinationExpr<float>>(table.data(), kCodes, codes), codes);
+                     std::make_shared<Pix::Detail::ImageDestinationExpr<float>>(table.data(), kCodes, codes));
   run([values = table.data()](const F16& code, const auto&) { return LookUp(values, code); });
 }
 
@@ -59,7 +59,7 @@ void ComputeLuminanceAndApplyTC_throws(const ORVImage& input, const Rect& rect,
   const auto graph = Pix::Kernel<F16>("luminance", source, [=](const auto& at) {
     return LookUp(composedLuminanceLUT, WeightedSum(luminanceWeights, at()));
   });
-  Pix::ProcessRegion(graph, destination, Pix::ToRegion(rect));
+  Pix::ProcessRegion(graph, destination);
 }
 
 template <int Variant>
@@ -82,7 +82,7 @@ void ComputeLuminanceWithoutLocalSelectiveTone_throws(const ORVImage& input, con
                                         [exposedLuminance, weights = applyData.luminanceWeights](const auto& at) {
                                           return exposedLuminance(WeightedSum(weights, at()), at);
                                         });
-    Pix::ProcessRegion(graph, destination, Pix::ToRegion(rect));
+    Pix::ProcessRegion(graph, destination);
   });
 }
 
@@ -101,7 +101,7 @@ void ApplyGain_throws(const ORVImage& input, const ORVImage& filtered, const Rec
     color = ApplyGainWithHighlightCompression(color, LookUp(gainLUT, luminance));
     return postGainLUT ? LookUp(postGainLUT, color) : color;
   });
-  Pix::ProcessRegion(graph, destination, Pix::ToRegion(rect));
+  Pix::ProcessRegion(graph, destination);
 }
 
 template <int Variant>
@@ -136,7 +136,7 @@ void ComputeGainAndApplyToImage_throws(const ORVImage& input, const ORVImage& fi
           return PerChannel(ApplyGainWithHighlightCompression(PerChannel(color, contrast->remove), gain),
                             contrast->apply);
         });
-    Pix::ProcessRegion(graph, destination, Pix::ToRegion(rect));
+    Pix::ProcessRegion(graph, destination);
   });
 }
 

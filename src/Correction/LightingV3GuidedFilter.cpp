@@ -52,7 +52,7 @@ void ApplyFastGuidedFilterWithBlur_throws(const ORVImage& image, const Rect& val
                                           const Rect& outputRect) {
   const auto source = Pix::InChannel<std::int16_t>(image, 0, validRect);
   const auto destination = Pix::OutChannel<std::int16_t>(output, 0, outputRect);
-  Pix::ProcessRegion(FastGuidedFilter(source, radius), destination, Pix::ToRegion(outputRect));
+  Pix::ProcessRegion(FastGuidedFilter(source, radius), destination);
 }
 
 template <int Variant>

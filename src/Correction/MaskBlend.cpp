@@ -56,7 +56,7 @@ void Blend(const Original& original, const Processed& processed, const std::shar
     else
       return result;
   });
-  Pix::ProcessRegion(blended, destination, destination->GetRegion());
+  Pix::ProcessRegion(blended, destination);
 }
 
 template <class Picture, class Destination>
@@ -71,7 +71,7 @@ void BlendLayers(const Picture& original, const std::vector<Picture>& layers, co
     }
     return result;
   });
-  Pix::ProcessRegion(blended, destination, destination->GetRegion());
+  Pix::ProcessRegion(blended, destination);
 }
 
 }  // namespace

@@ -19,7 +19,7 @@ void BlendMasks(const std::list<std::shared_ptr<const RasterizedMask>>& masks, O
       for (const MaskSampler& mask : samplers) sum = 1.f - (1.f - mask(at)) * (1.f - sum);
       return sum * white;
     });
-    Pix::ProcessRegion(united, destination, destination->GetRegion());
+    Pix::ProcessRegion(united, destination);
   });
 }
 

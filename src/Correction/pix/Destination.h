@@ -44,7 +44,7 @@ class GroupDestinationExpr {
 
 // Calls a function with every pixel once, row by row, left to right, as plain numbers of type T:
 //
-//   ProcessRegion(source, Sink<float>(region, [&](const auto& at) { sum += at(); }), region);
+//   ProcessRegion(source, Sink<float>(region, [&](const auto& at) { sum += at(); }));
 template <class T, class Function>
 class KernelDestinationExpr {
  public:

@@ -113,7 +113,7 @@ class ComputedPlanes {
             return std::make_shared<ZipDestinationExpr<std::enable_if_t<i >= 0, ImageDestinationExpr<T>>...>>(
                 std::make_shared<ImageDestinationExpr<T>>(origin(i), width, needed_)...);
         }();
-        ProcessRegion(source, destination, needed_);
+        ProcessRegion(source, destination);
       }(std::make_integer_sequence<int, Window::kPlanes>());
       isComputed_ = true;
     }

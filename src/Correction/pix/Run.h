@@ -9,12 +9,12 @@ template <class Source>
 concept IsKernel = requires(Source& source, const Region& region) { source.InitInput(region, nullptr); };
 }  // namespace Detail
 
-// Runs a graph: fills a region of the destination with the source's values. First every node learns which rows
+// Runs a graph: fills the region of the destination with the source's values. First every node learns which rows
 // and columns its consumers will read; then the rows are produced from top to bottom. A kernel writes its results
 // straight into the destination, anything else is copied.
 template <class Source, class Destination>
-void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<Destination>& destination,
-                   const Region& region) {
+void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<Destination>& destination) {
+  const Region region = destination->GetRegion();
   if (region.IsEmpty()) return;
   const auto run = std::make_shared<Detail::Run>(region.y0);
   if constexpr (Detail::IsKernel<Source> && Detail::HasRows<Destination>) {
