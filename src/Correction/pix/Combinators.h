@@ -111,10 +111,7 @@ class GroupSourceExpr : Dumpable {
  public:
   explicit GroupSourceExpr(std::shared_ptr<Input> input) : input_(std::move(input)) {}
 
-  void Init(const Request& r) {
-    input_->Init({ScaleUpRegion(r.region, Nc, Nr), r.run, r.consumer, Nr * r.height, Nr * r.first, Nr * r.fresh,
-                  Nr * r.last + Nr - 1, Nr * r.scale});
-  }
+  void Init(const Request& request) { input_->Init(ScaleUp(request, Nc, Nr)); }
   void PreferredInputRegion(const Region& region) { input_->PreferredInputRegion(ScaleUpRegion(region, Nc, Nr)); }
   template <int Before, int After>
   auto Rows(const RowRequest& r) {
@@ -151,10 +148,7 @@ class UngroupSourceExpr : Dumpable {
  public:
   explicit UngroupSourceExpr(std::shared_ptr<Input> input) : input_(std::move(input)) {}
 
-  void Init(const Request& r) {
-    input_->Init({ScaleDownRegion(r.region, Nc, Nr), r.run, r.consumer, CeilDivide(r.height - 1, Nr) + 1,
-                  (r.first - (Nr - 1)) / Nr, r.fresh / Nr, r.last / Nr, r.scale / Nr});
-  }
+  void Init(const Request& request) { input_->Init(ScaleDown(request, Nc, Nr)); }
   void PreferredInputRegion(const Region& region) { input_->PreferredInputRegion(ScaleDownRegion(region, Nc, Nr)); }
   template <int Before, int After>
   auto Rows(const RowRequest& r) {

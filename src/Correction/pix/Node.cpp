@@ -8,6 +8,28 @@
 
 namespace Pix::Detail {
 
+Request ScaleUp(Request request, std::int64_t nx, std::int64_t ny) {
+  const double n = double(ny);
+  request.region = ScaleUpRegion(request.region, nx, ny);
+  request.height *= ny;
+  request.first *= n;
+  request.fresh *= n;
+  request.last = request.last * n + (n - 1);
+  request.scale *= n;
+  return request;
+}
+
+Request ScaleDown(Request request, std::int64_t nx, std::int64_t ny) {
+  const double n = double(ny);
+  request.region = ScaleDownRegion(request.region, nx, ny);
+  request.height = CeilDivide(request.height - 1, ny) + 1;
+  request.first = (request.first - (n - 1)) / n;
+  request.fresh /= n;
+  request.last /= n;
+  request.scale /= n;
+  return request;
+}
+
 std::string Dumpable::DumpNodeAlone(const std::string& consumer, std::ostream& out, const std::string& attributes) {
   const std::string id = fmt::format("n{}", static_cast<const void*>(this));
   out << fmt::format("{} -> {};\n", id, consumer);

@@ -33,6 +33,9 @@ struct Request {
   double first = 0, fresh = 0, last = 0;
   double scale = 1;
 };
+// What a request for pixels of nx by ny samples means for the samples, and the other way round.
+Request ScaleUp(Request request, std::int64_t nx, std::int64_t ny);
+Request ScaleDown(Request request, std::int64_t nx, std::int64_t ny);
 
 // The rows y - before ... y + after, now.
 struct RowRequest {
