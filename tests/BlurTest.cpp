@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -82,6 +83,24 @@ TEST(BlurMultiscale, ReadsWhatItSays) {
     Orv::BlurMultiscale::ApplyBlurMultiscale<2>(in, sigma, masked);
     for (int x = 28; x < 32; ++x) EXPECT_EQ(At<float>(full, x, 24), At<float>(masked, x, 24)) << sigma;
     EXPECT_EQ(At<float>(full, 27, 20), 0);
+  }
+}
+
+// However far the blur reaches, the edge goes on as if the picture did.
+TEST(BlurMultiscale, RepeatsTheEdge) {
+  const Orv::Rect small(-3, 2, 21, 13), large(-600, -600, 1200, 1200);
+  ORVImage in = Grey(Orv::kSampleType32f, small), wide = Grey(Orv::kSampleType32f, large),
+           out = Grey(Orv::kSampleType32f, small), wanted = Grey(Orv::kSampleType32f, small);
+  for (int y = -600; y < 600; ++y)
+    for (int x = -600; x < 600; ++x) {
+      const int column = std::clamp(x, -3, 17), row = std::clamp(y, 2, 14);
+      At<float>(wide, x, y) = At<float>(in, column, row) = float((column * 31 + row * 57 + 1000) % 100);
+    }
+  for (const float sigma : {5.f, 60.f}) {
+    Orv::BlurMultiscale::ApplyBlurMultiscale<2>(in, sigma, out);
+    Orv::BlurMultiscale::ApplyBlurMultiscale<2>(wide, sigma, wanted);
+    for (int y = 2; y < 15; ++y)
+      for (int x = -3; x < 18; ++x) ASSERT_EQ(At<float>(out, x, y), At<float>(wanted, x, y)) << sigma;
   }
 }
 

@@ -372,6 +372,7 @@ TEST(Pix, NestsAndChecksDestinations) {
   ProcessRegion(values, Zip(Zip(a.Destination(), b.Destination()), c.Destination()));
   EXPECT_EQ(a(16, 1) + b(16, 1) + c(16, 1), 96);
   EXPECT_THROW(Zip(a.Destination(), other.Destination()), Detail::Exception);
+  EXPECT_THROW((MakeGroup<2, 2>(a.Destination({0, 0, 4, 3}))), Detail::Exception);
   Plane<float> interleaved({0, 0, 51, 2});  // compared in pixels
   EXPECT_NO_THROW(Zip(MakeGroup<3, 1>(interleaved.Destination()), a.Destination()));
 }

@@ -26,13 +26,35 @@ Scale FindScale(float sigma) {
   return scale;
 }
 
+// One run halves at most this often: what a run reads around the picture doubles with each level.
+constexpr unsigned kLevelsAtOnce = 4;
+
+// The picture that many levels down, with as much around it as still differs from its edge.
+ORVImage Reduce(const ORVImage& image) {
+  auto [left, top, right, bottom] = Pix::ToRegion(image.GetValidRect());
+  for (unsigned i = 0; i < kLevelsAtOnce; ++i) {
+    left = (left >> 1) - 1, top = (top >> 1) - 1;
+    right = ((right + 1) >> 1) + 1, bottom = ((bottom + 1) >> 1) + 1;
+  }
+  const Rect rect = Pix::ToRect({left, top, right, bottom});
+  ORVImage reduced;
+  PRECONDITION(ORVImage_Create(&reduced, rect.GetSize(), kSampleType32f, kSampleLayoutY, &rect));
+  const auto source = Pix::InChannel<float>(image, 0, image.GetValidRect());
+  Pix::ProcessRegion(Pix::Toolbox::DownLevels<Pix::Toolbox::AntiAliasing::kOn>(kLevelsAtOnce, source),
+                     Pix::OutChannel<float>(reduced, 0, rect));
+  return reduced;
+}
+
 }  // namespace
 
 template <int Variant>
 void ApplyBlurMultiscale(const ORVImage& input, float sigma, ORVImage& output) {
-  const auto source = Pix::InChannel<float>(input, 0, input.GetValidRect());
   const auto [levels, radius] = FindScale(sigma);
-  const auto reduced = Pix::Toolbox::DownLevels<Pix::Toolbox::AntiAliasing::kOn>(levels, source);
+  ORVImage picture = input;
+  unsigned levelsLeft = levels;
+  for (; levelsLeft > kLevelsAtOnce; levelsLeft -= kLevelsAtOnce) picture = Reduce(picture);
+  const auto source = Pix::InChannel<float>(picture, 0, picture.GetValidRect());
+  const auto reduced = Pix::Toolbox::DownLevels<Pix::Toolbox::AntiAliasing::kOn>(levelsLeft, source);
   const auto blurred = Pix::Toolbox::UpLevels(levels, Pix::Toolbox::BlurWithRadius(reduced, radius));
   const auto destination = Pix::OutChannel<float>(output, 0, output.GetValidRect());
   Pix::ProcessRegion(blurred, destination);

@@ -30,7 +30,10 @@ class ImageDestinationExpr {
 template <class Destination, int Nc, int Nr>
 class GroupDestinationExpr {
  public:
-  explicit GroupDestinationExpr(std::shared_ptr<Destination> destination) : destination_(std::move(destination)) {}
+  explicit GroupDestinationExpr(std::shared_ptr<Destination> destination) : destination_(std::move(destination)) {
+    if (!(ScaleUpRegion(GetRegion(), Nc, Nr) == destination_->GetRegion()))
+      throw Exception("The output region cuts through a group.");
+  }
   Region GetRegion() const { return ScaleDownRegion(destination_->GetRegion(), Nc, Nr); }
   auto Row(std::int64_t y) const {
     RowTarget<typename decltype(destination_->Row(y))::Sample, Nc, Nr> target;
