@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pix/Window.h"
+#include "pix/Run.h"
 
 namespace Pix {
 namespace Detail {
@@ -15,6 +15,8 @@ class LinkSourceExpr {
   virtual void PreferredInputRegion(const Region& region) = 0;
   virtual void Init(const Request& request) = 0;
   virtual void Dump(const std::string& consumer, std::ostream& out) = 0;
+  // As the last node of a graph, for one plane.
+  virtual void Fill(const std::shared_ptr<ImageDestinationExpr<T>>& destination) = 0;
 
   template <int Before, int After>
   auto Rows(const RowRequest& request) {
@@ -37,6 +39,9 @@ class LinkHelper final : public LinkSourceExpr<T, P, Nc, Nr>, Dumpable {
   void Dump(const std::string& consumer, std::ostream& out) override {
     DumpNode(consumer, out, std::string("label=\"Link<") + TypeName<T>() + ">\" style=filled fillcolor=\"#eeeeee\"",
              *expression_);
+  }
+  void Fill(const std::shared_ptr<ImageDestinationExpr<T>>& destination) override {
+    if constexpr (P * Nc * Nr == 1) ProcessRegion(expression_, destination);
   }
 
  private:
@@ -61,6 +66,13 @@ auto MakeLink(std::shared_ptr<Expr> expression) {
   using Helper = Detail::LinkHelper<Expr, typename W::Sample, W::kPlanes, W::kColumns, W::kRows>;
   using Link = Detail::LinkSourceExpr<typename W::Sample, W::kPlanes, W::kColumns, W::kRows>;
   return std::shared_ptr<Link>(std::make_shared<Helper>(std::move(expression)));
+}
+
+// A kernel behind a link writes straight into a destination too.
+template <class T>
+void ProcessRegion(const std::shared_ptr<Detail::LinkSourceExpr<T>>& source,
+                   const std::shared_ptr<Detail::ImageDestinationExpr<T>>& destination) {
+  source->Fill(destination);
 }
 
 }  // namespace Pix
