@@ -15,7 +15,7 @@ class LinkSourceExpr {
   virtual void PreferredInputRegion(const Region& region) = 0;
   virtual void Init(const Request& request) = 0;
   virtual void Dump(const std::string& consumer, std::ostream& out) = 0;
-  // As the last node of a graph, for one plane.
+  // As the last node of a graph. Only links of one plane are asked for it.
   virtual void Fill(const std::shared_ptr<ImageDestinationExpr<T>>& destination) = 0;
 
   template <int Before, int After>
