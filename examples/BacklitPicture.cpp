@@ -1,6 +1,5 @@
 #include "BacklitPicture.h"
 
-#include <algorithm>
 #include <array>
 #include <cmath>
 #include <stdexcept>
@@ -31,7 +30,7 @@ ORVImage MakeGrey(const Orv::Size& size) {
 }  // namespace
 
 void MakeBacklit(const ORVImage& input, ORVImage& output) {
-  const auto gains = Table<float>([](int code) { return 0.15 + 0.85 * std::clamp((code - 14000) / 10000., 0., 1.); });
+  const auto gains = Table<float>([](int code) { return std::pow(code / 32767., 1.3) + 0.02; });
   const Orv::Rect all = input.GetValidRect();
   ORVImage luminance = MakeGrey(input.GetSize());
   Orv::LightingV3::ComputeLuminanceAndApplyTC_throws<2>(input, all, kLuminanceWeights, kSameCodes.data(), luminance);
@@ -44,7 +43,7 @@ void OpenShadows(const ORVImage& input, ORVImage& output) {
   MakeBacklit(input, backlit);
 
   // The darker the surroundings of a pixel, the brighter it gets.
-  const auto gains = Table<float>([](int code) { return 1 + 4 * std::exp(-code / 5000.); });
+  const auto gains = Table<float>([](int code) { return 1 + 5 * std::exp(-code / 4000.); });
   Orv::LightingV3Mask mask(std::make_shared<ORVTileImage>(MakeGrey(input.GetSize())),
                            std::make_shared<ORVTileImage>(MakeGrey(input.GetSize())));
   const Orv::Rect all = input.GetValidRect();
