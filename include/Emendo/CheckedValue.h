@@ -4,6 +4,7 @@
 #include <boost/hana/integral_constant.hpp>
 #include <sstream>
 #include <stdexcept>
+#include <string_view>
 #include <type_traits>
 
 namespace Orv::TypeSafe {
@@ -19,8 +20,9 @@ class ElemInSetT_throws<T, boost::hana::set<Members...>> {
   ElemInSetT_throws(T value) : value_(value) {
     const bool isMember = ((value == Members::value) || ...);
     if (isMember) return;
+    const std::string_view constructor = __PRETTY_FUNCTION__;
     std::ostringstream text;
-    text << __PRETTY_FUNCTION__ << " : " << std::boolalpha << value << " not in range.";
+    text << constructor.substr(0, constructor.find("(T)")) << " : " << std::boolalpha << value << " not in range.";
     throw std::runtime_error(text.str());
   }
   operator T() const { return value_; }
