@@ -35,9 +35,9 @@ void ApplyAdobeColorPart1(const ORVImage& input, const Rect& rect, float inputFu
                           const std::optional<GainMapWrapper>& gainMap, float gainMapStrength, ORVImage& output);
 
 // Passes the colours of a range of cells through the host's hue and saturation map, one after the other; the fourth
-// float of a cell becomes 0. `startX` and `stopX` count floats, four a cell; the end is excluded. Throws
-// std::runtime_error, before anything is written, for a range that is empty, leaves a table or cuts a cell. What the
-// map throws passes to the caller.
+// float of a cell becomes 0. `startX` and `stopX` count floats, four a cell; the end is excluded. Both tables may be
+// the same. Throws std::runtime_error, before anything is written, for a range that is empty, leaves a table or cuts a
+// cell. What the map throws passes to the caller.
 template <int Variant>
 void ComputeHueSatLUT_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
                              const DNGHSV3DLut& hueSatMap, Lut3D::Storage& outputLUT);

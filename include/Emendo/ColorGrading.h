@@ -6,7 +6,7 @@
 
 namespace Orv::ColorGrading {
 
-// Float curves in 16-bit codes: entry k of 1024 is the output for the code 32767 * k / 1023.
+// Float curves in 16-bit codes: entry k of 1024 is the output for the code 32767 * k / 1023. Negative codes count as 0.
 struct RGBLUTs {
   Lut red, green, blue;
 };
