@@ -13,7 +13,7 @@ void ApplyRGBLuts_throws(const ORVImage& input, const Rect& rect, const RGBLUTs&
   const auto destination = Pix::MakeZip<std::int16_t>(output, rect);
   const FloatTable red(luts.red, kLast), green(luts.green, kLast), blue(luts.blue, kLast);
 
-  const auto graded = Pix::Kernel<Pix::F32>("?", source, [=](const auto& at) {
+  const auto graded = Pix::Kernel<Pix::F16>("?", source, [=](const auto& at) {
     constexpr float kCodesPerEntry = 32767.f / kLast;
     const auto [r, g, b] = at();
     return std::array{red(r / kCodesPerEntry), green(g / kCodesPerEntry), blue(b / kCodesPerEntry)};
