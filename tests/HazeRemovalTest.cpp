@@ -82,6 +82,10 @@ TEST(HazeRemoval, TakesTheAirLightFromTheMedianBrightness) {
   const auto mixed = find(20, grey, 100, 10, bright, 100);
   EXPECT_FLOAT_EQ(mixed[0], (20 * 3000 + 10 * weight * 12000) / (20 + 10 * weight) * kPerCode);
   EXPECT_FLOAT_EQ(mixed[2], (20 * 9000 + 10 * weight * 11999) / (20 + 10 * weight) * kPerCode);
+  // No brighter than it takes.
+  ORVImage picture = Picture({39, 1}), darkChannel = Codes({39, 1});
+  Fill(picture, [&](int x, int, int i) { return x < 20 ? grey[i] : x < 30 ? bright[i] : 20000; });
+  EXPECT_EQ(Details::GetAirLightWhereDarkChannelIsBright<2>(picture, darkChannel), mixed);
   // Brightness is rounded to a code: 6000.67 counts with 6001.
   EXPECT_EQ(find(30, {6000, 6000, 6002}, 100, 30, {6001, 6001, 6001}, 100)[0], 6000.5f * kPerCode);
   // Only the brightest hundredth of the dark channel counts, with all that is as bright as its last pixel.

@@ -18,9 +18,9 @@
 //   decay         = EstimateLuminanceDecay_throws(picture, dark channel, airLight)
 //   clear picture   ApplyHazeRemoval_throws
 //
-// An air light holds red, green and blue, 1 for code 32767. All functions throw std::runtime_error, before anything is
-// written, for images of another kind and rectangles outside them. Where a rectangle says what is read of an input,
-// its edge is repeated beyond, even where the image has pixels.
+// An air light holds red, green and blue: 1 for code 32767, and more than 0. All functions throw std::runtime_error,
+// before anything is written, for images of another kind and rectangles outside them. Where a rectangle says what is
+// read of an input, its edge is repeated beyond, even where the image has pixels.
 
 namespace Orv::HazeRemoval {
 
@@ -38,8 +38,9 @@ void ComputeNormalizedDarkChannel_throws(const ORVImage& inputImage, const Rect&
                                          TypeSafe::CheckedInt<0, 1, 2> windowRadius, ORVImage& darkChannel,
                                          const Rect& outputRect);
 
-// The coefficients of a guided filter whose reach doubles with each of its `scales`: at every pixel
-// a * (mean of red, green and blue) + b is the filtered `input`, a grey 16-bit image. Fills two grey float images.
+// The coefficients of a guided filter whose reach doubles with each of its `scales`, 0 or more: at every pixel
+// a * (mean of red, green and blue) + b is the filtered `input`, a grey 16-bit image. Fills two grey float images of
+// the picture's size.
 template <int Variant>
 void ApplyPartialMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& input, int scales,
                                                ORVImage& outputA, ORVImage& outputB);
@@ -62,16 +63,16 @@ void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const 
 template <int Variant>
 Rect GetInputROIForApproximateMultiscaleGuidedFilter_throws(int scales, const Rect& outputRect);
 
-// How much light clearing would take away: the odds of the picture's mean luminance by those of its clear version.
-// `darkChannel` is a grey 16-bit image. Shares the work among the threads of the process's pool and waits for them, so
-// it must not be called from one of them; without a pool it throws.
+// How much light clearing would take away, 1 for none: the odds m / (1 - m) of the picture's mean luminance m, divided
+// by those of its clear version. `darkChannel` is a grey 16-bit image. Shares the work among the threads of the
+// process's pool and waits for them, so it must not be called from one of them; without a pool it throws.
 template <int Variant>
 float EstimateLuminanceDecay_throws(const ORVImage& inputImage, const ORVImage& darkChannel,
                                     const std::array<float, 3>& airLight);
 
 // Clears `rect` by `dehazingSlider` per cent, 0 to 100, to which each mask adds its value times its parameter.
-// `darkChannel` is the haze as a grey float image, `luminanceDecay` brightens what gets darker, 1 does not. The output
-// may be the input.
+// `darkChannel` is the haze as a grey float image. `luminanceDecay`, more than 0, brightens what gets darker; 1 does
+// not. The output may be the input.
 template <int Variant>
 void ApplyHazeRemoval_throws(const std::vector<MaskWithParams<float>>& masks, const ORVImage& inputImage,
                              ORVImage& outputImage, const ORVImage& darkChannel, const std::array<float, 3>& airLight,

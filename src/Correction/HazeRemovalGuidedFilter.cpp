@@ -24,6 +24,10 @@ Coefficients GuidedFilter(const Link& guide, const Link& input) {
   return Zip(MakeLink(Unzip<0>(coefficients)), MakeLink(Unzip<1>(coefficients)));
 }
 
+auto ApplyCoefficients(const Link& guide, const Coefficients& coefficients) {
+  return Pix::Toolbox::GuidedFilterPart2(guide, Unzip<0>(coefficients), Unzip<1>(coefficients), 0, 1);
+}
+
 using CoarsestLevel = std::function<Coefficients(const Link& guide, const Link& input)>;
 
 // Filters the half-sized pictures first, puts the result in place of the input's low frequencies, and filters that.
@@ -34,7 +38,7 @@ Coefficients FilterLevels(int scales, const Link& guide, const Link& input, cons
   const Link halfGuide = MakeLink(Down1<AntiAliasing::kOff>(guide));
   const Link halfInput = MakeLink(Down1<AntiAliasing::kOff>(input));
   const Coefficients half = FilterLevels(scales - 1, halfGuide, halfInput, filterCoarsest);
-  const auto filtered = Pix::Toolbox::GuidedFilterPart2(halfGuide, Unzip<0>(half), Unzip<1>(half), 0, 1);
+  const auto filtered = ApplyCoefficients(halfGuide, half);
   const auto mixed = Pix::Kernel<F16>("?", Zip(input, Up1(halfInput), Up1(filtered)), [](const auto& at) {
     const auto [value, low, filteredLow] = at();
     return value - low + filteredLow;
@@ -69,10 +73,6 @@ auto MakeInput(const ORVImage& image, const Rect& rect) {
                                    [](const auto& at) { return at() * (1.f / 32767); }));
 }
 
-auto ApplyCoefficients(const Details::Link& guide, const Details::Coefficients& coefficients) {
-  return Pix::Toolbox::GuidedFilterPart2(guide, Unzip<0>(coefficients), Unzip<1>(coefficients), 0, 1);
-}
-
 }  // namespace
 
 template <int Variant>
@@ -93,7 +93,7 @@ void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const 
   const auto slope = MakeLink(Pix::InChannel<float>(a, 0, rect));
   const auto offset = MakeLink(Pix::InChannel<float>(b, 0, rect));
   const auto destination = Pix::OutChannel<float>(output, 0, outputRect);
-  Pix::ProcessRegion(ApplyCoefficients(guide, Zip(slope, offset)), destination);
+  Pix::ProcessRegion(Details::ApplyCoefficients(guide, Zip(slope, offset)), destination);
 }
 
 template <int Variant>
@@ -107,7 +107,7 @@ void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const 
   const auto b = MakeLink(Pix::InChannel<float>(coarseB, 0, coarseRect));
   const auto destination = Pix::OutChannel<float>(output, 0, outputRect);
   const auto coefficients = Details::ApproximateMultiscaleGuidedFilter(scales, guide, filtered, a, b);
-  Pix::ProcessRegion(ApplyCoefficients(guide, coefficients), destination);
+  Pix::ProcessRegion(Details::ApplyCoefficients(guide, coefficients), destination);
 }
 
 template <int Variant>
@@ -118,7 +118,7 @@ Rect GetInputROIForApproximateMultiscaleGuidedFilter_throws(int scales, const Re
   const auto guide = other();
   const auto coefficients =
       Details::ApproximateMultiscaleGuidedFilter(scales, guide, MakeLink(input), other(), other());
-  ApplyCoefficients(guide, coefficients)->PreferredInputRegion(Pix::ToRegion(outputRect));
+  Details::ApplyCoefficients(guide, coefficients)->PreferredInputRegion(Pix::ToRegion(outputRect));
   return Pix::ToRect(input->GetMeasuredRegion());
 }
 
