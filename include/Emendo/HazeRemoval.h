@@ -14,7 +14,8 @@
 //
 //   airLight      = EstimateAirLight_throws(picture)
 //   dark channel    ComputeNormalizedDarkChannel_throws: the haze, in blocks
-//   haze            Apply...MultiscaleGuidedFilter_throws: the same along the edges of the picture, from 0 to 1
+//   a and b         ApplyPartialMultiscaleGuidedFilter_throws: how the haze follows the picture, 3 scales will do
+//   haze            ApplyApproximateMultiscaleGuidedFilter_throws: along the edges of the picture, from 0 to 1
 //   decay         = EstimateLuminanceDecay_throws(picture, dark channel, airLight)
 //   clear picture   ApplyHazeRemoval_throws
 //
@@ -40,7 +41,7 @@ void ComputeNormalizedDarkChannel_throws(const ORVImage& inputImage, const Rect&
 
 // The coefficients of a guided filter whose reach doubles with each of its `scales`, 0 or more: at every pixel
 // a * (mean of red, green and blue) + b is the filtered `input`, a grey 16-bit image. Fills two grey float images of
-// the picture's size.
+// the picture's size. Time and memory grow steeply once the reach exceeds the picture.
 template <int Variant>
 void ApplyPartialMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& input, int scales,
                                                ORVImage& outputA, ORVImage& outputB);
