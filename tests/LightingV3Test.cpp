@@ -381,16 +381,15 @@ TEST(Lighting, KeepsTheLuminances) {
   const Rect in(4, 2, 50, 44), out(10, 5, 33, 30);
   const std::vector<float> gains(32768, 1.5f);
   Host host;
+  const int* codes = host.data.composedLuminanceLUT.BufferAs<int>();
   const auto apply = [&](LightingV3Mask& kept, ORVImage& result) {
-    LightingV3::ApplyGlobalLightingV3_throws<2>(picture, in, out, host.data.luminanceWeights,
-                                                host.data.composedLuminanceLUT.BufferAs<int>(), 9, gains.data(),
+    LightingV3::ApplyGlobalLightingV3_throws<2>(picture, in, out, host.data.luminanceWeights, codes, 9, gains.data(),
                                                 nullptr, nullptr, kept, result);
   };
   apply(host.kept, output);
 
   ORVImage luminance = Grey(), filtered = Grey();
-  LightingV3::ComputeLuminanceAndApplyTC_throws<2>(picture, in, host.data.luminanceWeights,
-                                                   host.data.composedLuminanceLUT.BufferAs<int>(), luminance);
+  LightingV3::ComputeLuminanceAndApplyTC_throws<2>(picture, in, host.data.luminanceWeights, codes, luminance);
   LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(luminance, in, 9, filtered, out);
   LightingV3::ApplyGain_throws<2>(picture, filtered, out, gains.data(), nullptr, nullptr, expected);
   apply(host.kept, picture);  // in place
@@ -411,6 +410,8 @@ TEST(Lighting, KeepsTheLuminances) {
             "lightingMask.GetLuminanceImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, luminance) ; "
             "precondition failed.");
   EXPECT_NE(Failure([&] { apply(missing, untouched); }), "none");
+  codes = nullptr;  // the first step has its say first
+  EXPECT_TRUE(Failure([&] { apply(missing, untouched); }).ends_with(kMissingTable));
   EXPECT_EQ(Get(untouched, 12, 12), Color());
 }
 
