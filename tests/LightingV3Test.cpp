@@ -127,8 +127,7 @@ TEST(Lighting, LooksUpTheWeightedSum) {
     ORVImage picture = Picture(), luminance = Grey();
     for (int x = 0; x < width; ++x) Set(picture, 3 + x, 2, cases[x % 6].first);
     const auto compute = [&](const int* codes) {
-      LightingV3::ComputeLuminanceAndApplyTC_throws<2>(picture, {3, 2, width, 1}, {0.5f, 0.25f, 0.5f}, codes,
-                                                       luminance);
+      LightingV3::ComputeLuminanceAndApplyTC_throws<2>(picture, {3, 2, width, 1}, {0.5f, 0.25f, 1}, codes, luminance);
     };
     compute(table.BufferAs<int>());
     for (int x = 0; x < width; ++x) EXPECT_EQ(At<short>(luminance, 3 + x, 2), cases[x % 6].second) << x;
@@ -237,6 +236,30 @@ TEST(Lighting, ReadsTheTablesInTheirOrder) {
   EXPECT_EQ(Get(picture, 3, 2), (Color{8090, 8090, 8090}));  // (1000 + 24) * 3.95 * 2
 }
 
+// Only an infinite gain would take a darker code to full scale, so white counts as a little less.
+TEST(Lighting, FindsAGainForWhite) {
+  Host host;
+  ORVImage picture = Picture();
+  Set(picture, 3, 2, {16384, 16384, 16384});
+  At<short>(host.filtered, 3, 2) = 32767;
+  LightingV3::ComputeGainAndApplyToImage_throws<2>(picture, host.filtered, {3, 2, 1, 1}, 0, {}, host.data, host.same,
+                                                   Table<float>([](int i) { return i / 2.; }), picture);
+  EXPECT_EQ(Get(picture, 3, 2), (Color{32763, 32763, 32763}));
+}
+
+// Sixteen pixels are exposed together: where one of them is, the others go through the tables as well.
+TEST(Lighting, ExposesWholeBatches) {
+  Host host;
+  host.data.bodyTCLUT = Table<float>([](int i) { return i + 5; });
+  host.masks.push_back({MakeMask({20, 0, 1, kHeight}, 0, [](int, int) { return 1; }), 1.f});
+  ORVImage picture = Picture();
+  for (int x = 0; x < 48; ++x) Set(picture, x, 0, {1000, 1000, 1000});
+  LightingV3::ComputeLuminanceWithoutLocalSelectiveTone_throws<2>(picture, {0, 0, 48, 1}, 0, host.same, host.masks,
+                                                                  host.data, host.luminance);
+  for (int x = 0; x < 48; ++x)
+    EXPECT_EQ(At<short>(host.luminance, x, 0), x < 16 || x >= 32 ? 1000 : x == 20 ? 2005 : 1005) << x;
+}
+
 // Shadows get the plain factor. White stays white, unless it is darkened by more than two stops or in steps.
 TEST(Lighting, RollsExposedHighlightsOff) {
   const struct {
@@ -267,7 +290,7 @@ TEST(Lighting, RollsExposedHighlightsOff) {
 TEST(Lighting, ExposesThePictureLikeItsLuminance) {
   ORVImage picture = Picture(), output = Picture();
   for (int y = 0; y < kHeight; ++y)
-    for (int x = 0; x < kWidth; ++x) Set(picture, x, y, {700 * y, 700 * y, 700 * y});
+    for (int x = 0; x < kWidth; ++x) Set(picture, x, y, {690 * y, 690 * y, 690 * y});
   for (const bool isPhotographic : {true, false})
     for (const float gainScale : {0.5f, 1.f, 2.f})
       for (const float exposure : {-5.f, -1.f, 0.f, 1.f, 2.5f}) {
@@ -282,8 +305,8 @@ TEST(Lighting, ExposesThePictureLikeItsLuminance) {
           for (const int x : {0, 19, 20, 39, 40, 63}) {
             const float sum = std::clamp(exposure + (x / 20 == 1 ? 1.f : 0.f), -4.f, 4.f);
             const int exposed = At<short>(host.luminance, x, y);
-            if (const float g = gain(sum); g > 0 && 700 * y * std::max(g, 1.f) < 0.25f * 32767)
-              ASSERT_NEAR(exposed, 700 * y * g, 1) << exposure << " " << x << " " << y;
+            if (const float g = gain(sum); g > 0 && 690 * y * std::max(g, 1.f) < 0.25f * 32767)
+              ASSERT_NEAR(exposed, 690 * y * g, 1) << exposure << " " << x << " " << y;
             ASSERT_NEAR(At<short>(output, x, y, 1), exposed, 3) << exposure << " " << x << " " << y;
             ASSERT_EQ(At<short>(output, x, y, 0), At<short>(output, x, y, 2));
           }
@@ -308,13 +331,14 @@ TEST(Lighting, TreatsLargePicturesLikeSmallOnes) {
     Host host;
     host.data.photographicExposure = isPhotographic;
     host.data.inverseBodyTCLUT = dark;
+    if (!isPhotographic) host.AddMask(1);  // then there is no table for all pixels
     ORVImage luminances[] = {image(kSampleLayoutY), image(kSampleLayoutY)};
     ORVImage outputs[] = {image(kSampleLayoutRGB_Planar), image(kSampleLayoutRGB_Planar)};
     const auto correct = [&](const Rect& rect, int i) {
-      LightingV3::ComputeLuminanceWithoutLocalSelectiveTone_throws<2>(picture, rect, 1.5f, dark, {}, host.data,
+      LightingV3::ComputeLuminanceWithoutLocalSelectiveTone_throws<2>(picture, rect, 1.5f, dark, host.masks, host.data,
                                                                       luminances[i]);
-      LightingV3::ComputeGainAndApplyToImage_throws<2>(picture, smoothed, rect, 1.5f, {}, host.data, host.same, dark,
-                                                       outputs[i]);
+      LightingV3::ComputeGainAndApplyToImage_throws<2>(picture, smoothed, rect, 1.5f, host.masks, host.data, host.same,
+                                                       dark, outputs[i]);
     };
     correct(all, 0);
     for (const Rect& part : rows) correct(part, 1);
@@ -357,16 +381,15 @@ TEST(Lighting, KeepsTheLuminances) {
   const Rect in(4, 2, 50, 44), out(10, 5, 33, 30);
   const std::vector<float> gains(32768, 1.5f);
   Host host;
+  const int* codes = host.data.composedLuminanceLUT.BufferAs<int>();
   const auto apply = [&](LightingV3Mask& kept, ORVImage& result) {
-    LightingV3::ApplyGlobalLightingV3_throws<2>(picture, in, out, host.data.luminanceWeights,
-                                                host.data.composedLuminanceLUT.BufferAs<int>(), 9, gains.data(),
+    LightingV3::ApplyGlobalLightingV3_throws<2>(picture, in, out, host.data.luminanceWeights, codes, 9, gains.data(),
                                                 nullptr, nullptr, kept, result);
   };
   apply(host.kept, output);
 
   ORVImage luminance = Grey(), filtered = Grey();
-  LightingV3::ComputeLuminanceAndApplyTC_throws<2>(picture, in, host.data.luminanceWeights,
-                                                   host.data.composedLuminanceLUT.BufferAs<int>(), luminance);
+  LightingV3::ComputeLuminanceAndApplyTC_throws<2>(picture, in, host.data.luminanceWeights, codes, luminance);
   LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(luminance, in, 9, filtered, out);
   LightingV3::ApplyGain_throws<2>(picture, filtered, out, gains.data(), nullptr, nullptr, expected);
   apply(host.kept, picture);  // in place
@@ -387,6 +410,8 @@ TEST(Lighting, KeepsTheLuminances) {
             "lightingMask.GetLuminanceImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, luminance) ; "
             "precondition failed.");
   EXPECT_NE(Failure([&] { apply(missing, untouched); }), "none");
+  codes = nullptr;  // the first step has its say first
+  EXPECT_TRUE(Failure([&] { apply(missing, untouched); }).ends_with(kMissingTable));
   EXPECT_EQ(Get(untouched, 12, 12), Color());
 }
 

@@ -29,7 +29,7 @@ namespace Orv::LightingV3 {
 // read between them.
 struct ApplyData_Pix {
   // Exposures are in stops. Otherwise they are steps of a gentler scale, on which 4 stands for a factor of 4.3, and act
-  // on the picture with its contrast.
+  // on the picture with its contrast. On both scales a pixel gets from -4 to 4 in all.
   bool photographicExposure{};
   std::array<float, 3> luminanceWeights{};  // of red, green and blue
   Lut composedLuminanceLUT;                 // 32768 int codes
@@ -41,7 +41,7 @@ struct ApplyData_Pix {
 
 // The whole correction. The luminance is computed on `inROI`, the result on `outROI`; `inROI` should hold what
 // `GetInputROIForFastGuidedFilter_throws` names, as far as the picture reaches. The tile images of `lightingMask` get
-// the luminance and the smoothed one, also if a later step fails. For the tables see `ApplyGain_throws` and
+// the luminance and the smoothed one on `outROI`, also if a later step fails. For the tables see `ApplyGain_throws` and
 // `ComputeLuminanceAndApplyTC_throws`.
 template <int Variant>
 void ApplyGlobalLightingV3_throws(const ORVImage& input, const Rect& inROI, const Rect& outROI,
@@ -89,8 +89,9 @@ template <int Variant>
 void ApplyGain_throws(const ORVImage& input, const ORVImage& filtered, const Rect& rect, const float* gainLUT,
                       const short* preGainLUT, const short* postGainLUT, ORVImage& output);
 
-// The same with the gain that follows from the tone chain: it takes the luminance without lighting and exposure, which
-// `backwardInputLUT`, the exposure and `inverseAutoLightingLUT` lead back to, to the luminance there is.
+// The same with the gain that follows from the tone chain: it leads from the luminance before exposure and lighting to
+// the smoothed one. The former is found from the latter: through `backwardInputLUT`, the exposure taken back, and
+// through `inverseAutoLightingLUT`. Both are float tables.
 template <int Variant>
 void ComputeGainAndApplyToImage_throws(const ORVImage& input, const ORVImage& filtered, const Rect& rect,
                                        float exposure, const std::vector<MaskWithParams<float>>& masks,

@@ -147,12 +147,12 @@ template <class ComputeLuminance, class ApplyGain>
 void ApplyLighting(const ORVImage& input, const Rect& inROI, const Rect& outROI, int radius,
                    LightingV3Mask& lightingMask, ORVImage& output, ComputeLuminance computeLuminance,
                    ApplyGain applyGain) {
-  PRECONDITION(lightingMask.GetLuminanceImage() != nullptr && lightingMask.GetFilteredImage() != nullptr);
   ORVImageLocal luminance, filtered;
   PRECONDITION(ORVImage_Create(&luminance, input.GetSize(), Orv::kSampleType16s, Orv::kSampleLayoutY, &inROI));
   computeLuminance(luminance);
   PRECONDITION(ORVImage_Create(&filtered, output.GetSize(), Orv::kSampleType16s, Orv::kSampleLayoutY, &outROI));
   ApplyFastGuidedFilterWithBlur_throws<2>(luminance, inROI, radius, filtered, outROI);
+  PRECONDITION(lightingMask.GetLuminanceImage() != nullptr && lightingMask.GetFilteredImage() != nullptr);
   PRECONDITION(lightingMask.GetLuminanceImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, luminance));
   PRECONDITION(lightingMask.GetFilteredImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, filtered));
   applyGain(filtered);
