@@ -8,9 +8,9 @@
 #include "OrvFramework/Image.h"
 #include "OrvFramework/Mask.h"
 
-// Clears the haze of a picture: three planes of 16-bit codes, 0 to 32767. Haze adds the colour of its own light, the
-// air light, the more the further one looks. So the darkest channel of a clear place is dark, and that of a hazy one
-// tells how much haze there is. The calls, in their order:
+// Clears the haze of a picture: three planes of signed 16-bit codes, 0 to 32767. Haze adds the colour of its own light,
+// the air light, the more the further one looks. So the darkest channel of a clear place is dark, and that of a hazy
+// one tells how much haze there is. The calls, in their order:
 //
 //   airLight      = EstimateAirLight_throws(picture)
 //   dark channel    ComputeNormalizedDarkChannel_throws: the haze, in blocks

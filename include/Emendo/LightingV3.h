@@ -18,10 +18,10 @@
 //   the picture, brightened by a gain     ApplyGain_throws, ComputeGainAndApplyToImage_throws
 //     for each smoothed luminance
 //
-// or all at once, with or without the exposure that a user sets with masks. Pictures have three planes of 16-bit codes,
-// luminances one; 32767 is full scale. A picture may be corrected in place. The functions throw std::runtime_error,
-// before they write anything, for images of another kind, rectangles outside them, missing masks, and tables that they
-// read but that are missing, of another type or too short.
+// or all at once, with or without the exposure that a user sets with masks. Pictures have three planes of signed 16-bit
+// codes, luminances one; 32767 is full scale. A picture may be corrected in place. The functions throw
+// std::runtime_error, before they write anything, for images of another kind, rectangles outside them, missing masks,
+// and tables that they read but that are missing, of another type or too short.
 
 namespace Orv::LightingV3 {
 
@@ -40,9 +40,9 @@ struct ApplyData_Pix {
 };
 
 // The whole correction. The luminance is computed on `inROI`, the result on `outROI`; `inROI` should hold what
-// `GetInputROIForFastGuidedFilter_throws` names, as far as the picture reaches. The tile images of `lightingMask` get
-// the luminance and the smoothed one on `outROI`, also if a later step fails. For the tables see `ApplyGain_throws` and
-// `ComputeLuminanceAndApplyTC_throws`.
+// `GetInputROIForFastGuidedFilter_throws` names, as far as the picture reaches. The tile images of `lightingMask`
+// get the luminance and the smoothed one on `outROI`, also if a later step fails: both must be there, with signed
+// 16-bit codes, and reach that far. For the tables see `ApplyGain_throws` and `ComputeLuminanceAndApplyTC_throws`.
 template <int Variant>
 void ApplyGlobalLightingV3_throws(const ORVImage& input, const Rect& inROI, const Rect& outROI,
                                   const std::array<float, 3>& luminanceWeights, const int* composedLuminanceLUT,
@@ -73,8 +73,8 @@ void ComputeLuminanceWithoutLocalSelectiveTone_throws(const ORVImage& input, con
                                                       const ApplyData_Pix& applyData, ORVImage& output);
 
 // Smooths a luminance and keeps its edges; the result lies between 0 and 32767. `radius` is in pixels, from 0, and
-// counts as 192 above that. Nothing outside `validRect` of the input is read: its edge is repeated. The output must be
-// another image.
+// counts as 192 above that. Beyond 12 the filter works on a smaller copy, so 12 takes the longest. Nothing outside
+// `validRect` of the input is read: its edge is repeated. The output must be another image.
 template <int Variant>
 void ApplyFastGuidedFilterWithBlur_throws(const ORVImage& image, const Rect& validRect, int radius, ORVImage& output,
                                           const Rect& outputRect);
@@ -84,7 +84,8 @@ template <int Variant>
 Rect GetInputROIForFastGuidedFilter_throws(const Rect& outputRect, int radius);
 
 // Multiplies each pixel by the gain of its smoothed luminance. Highlights are compressed, not clipped, and keep their
-// hue. All tables have 32768 entries; those before and after the gain may be null.
+// hue. All tables have 32768 entries. Each channel passes through `preGainLUT` before the gain and through
+// `postGainLUT` after it; both may be null.
 template <int Variant>
 void ApplyGain_throws(const ORVImage& input, const ORVImage& filtered, const Rect& rect, const float* gainLUT,
                       const short* preGainLUT, const short* postGainLUT, ORVImage& output);
