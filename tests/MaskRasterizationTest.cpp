@@ -1,5 +1,6 @@
 #include "Emendo/MaskRasterization.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <limits>
@@ -70,6 +71,16 @@ TEST(MaskRasterization, FillsTheRectAlone) {
         const bool inside = rect.Includes({x, y, 1, 1});
         ASSERT_FLOAT_EQ(At<float>(output, x, y), inside ? 1 - (1 - first) * (1 - second) : 0) << width << " " << x;
       }
+  }
+}
+
+// As when a brush stroke is added to those before it.
+TEST(MaskRasterization, WritesIntoOneOfTheMasks) {
+  const auto strokes = MakeMask(kAll, 0, [](int, int) { return 0.5f; });
+  for (const int width : {5, 17, 33}) {
+    Orv::MaskRasterization::BlendMasks<2>({strokes, MakeMask(0.5f)}, strokes->image, {0, 1, width, 1});
+    for (int x = 0; x < width; ++x) ASSERT_EQ(At<float>(strokes->image, x, 1), 0.75f) << width << " " << x;
+    std::fill_n(&At<float>(strokes->image, 0, 1), width, 0.5f);
   }
 }
 

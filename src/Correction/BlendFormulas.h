@@ -48,7 +48,7 @@ inline F16 Lowest(const Color& c) { return Min(Min(c[0], c[1]), c[2]); }
 inline F16 Highest(const Color& c) { return Max(Max(c[0], c[1]), c[2]); }
 inline F16 Saturation(const Color& c) { return Highest(c) - Lowest(c); }
 
-// Where a channel lies beyond black or white, all are drawn towards the luminosity until it lies there.
+// Where a channel lies beyond black or white, all are drawn towards the luminosity until none does.
 inline Color ClipColor(const Color& c) {
   const F16 luminosity = Luminosity(c), lowest = Lowest(c), highest = Highest(c);
   Color clipped = c;
