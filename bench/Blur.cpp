@@ -15,6 +15,13 @@ Bench::Correction Blur(float sigma) {
     Orv::BlurMultiscale::ApplyBlurMultiscale<2>(input, sigma, output);
   };
 }
+// Hosts that work in tiles pay for what a tile needs, not for the picture around it.
+void BlurTile(const ORVImage& input, ORVImage&) {
+  const Orv::Rect part(3000, 2000, 256, 256);
+  ORVImage tile;
+  if (!ORVImage_Create(&tile, part.GetSize(), Orv::kSampleType32f, Orv::kSampleLayoutY, &part)) return;
+  Orv::BlurMultiscale::ApplyBlurMultiscale<2>(input, 50, tile);
+}
 
 const Bench benches[] = {
     {"ApplySharpen_throws, radius 2", Orv::kSampleType16s, Orv::kSampleLayoutY, Sharpen(2)},
@@ -22,6 +29,7 @@ const Bench benches[] = {
     {"ApplyBlurMultiscale, sigma 2", Orv::kSampleType32f, Orv::kSampleLayoutY, Blur(2)},
     {"ApplyBlurMultiscale, sigma 10", Orv::kSampleType32f, Orv::kSampleLayoutY, Blur(10)},
     {"ApplyBlurMultiscale, sigma 50", Orv::kSampleType32f, Orv::kSampleLayoutY, Blur(50)},
+    {"ApplyBlurMultiscale, sigma 50, a tile of 256 x 256", Orv::kSampleType32f, Orv::kSampleLayoutY, BlurTile},
 };
 
 }  // namespace

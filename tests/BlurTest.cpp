@@ -104,6 +104,23 @@ TEST(BlurMultiscale, RepeatsTheEdge) {
   }
 }
 
+TEST(BlurMultiscale, MakesTilesLikeTheWhole) {
+  const Orv::Rect all(-40, 30, 1000, 900);
+  ORVImage in = Grey(Orv::kSampleType32f, all), whole = Grey(Orv::kSampleType32f, all);
+  for (int y = 30; y < 930; ++y)
+    for (int x = -40; x < 960; ++x) At<float>(in, x, y) = float((x * x + 31 * x + y * 57) % 1000);
+  for (const float sigma : {12.f, 40.f}) {
+    Orv::BlurMultiscale::ApplyBlurMultiscale<2>(in, sigma, whole);
+    for (const Orv::Rect& part : {Orv::Rect(457, 471, 9, 5), Orv::Rect(-40, 925, 20, 5), Orv::Rect(951, 30, 9, 1)}) {
+      ORVImage tile = Grey(Orv::kSampleType32f, part);
+      Orv::BlurMultiscale::ApplyBlurMultiscale<2>(in, sigma, tile);
+      for (int y = part.GetTop(); y < part.GetTop() + part.GetHeight(); ++y)
+        for (int x = part.GetLeft(); x < part.GetLeft() + part.GetWidth(); ++x)
+          ASSERT_EQ(At<float>(tile, x, y), At<float>(whole, x, y)) << sigma << " " << x << " " << y;
+    }
+  }
+}
+
 TEST(BlurMultiscale, HasTheWidthOfItsSigma) {
   ORVImage in, out;
   ASSERT_TRUE(ORVImage_Create(&in, 401, 401, Orv::kSampleType32f, Orv::kSampleLayoutY) && ORVImage_Create(&out, &in));
