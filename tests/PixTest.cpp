@@ -438,6 +438,9 @@ TEST(Pix, MeasuresTheInputOfAnOutput) {
   EXPECT_THROW(MakeLink(image.Source())->PreferredInputRegion({0, 0, 1, 1}), Detail::Exception);
   EXPECT_THROW(ProcessRegion(std::make_shared<Detail::InputRuler>(), image.Destination()), Detail::Exception);
   EXPECT_THROW(Detail::InputRuler().GetMeasuredRegion(), Detail::Exception);
+  const auto overImage = vertical(image.Source());
+  for (int i = 0; i < 2; ++i)  // what was refused is refused again
+    EXPECT_THROW(overImage->PreferredInputRegion({0, 0, 1, 1}), Detail::Exception) << i;
 }
 
 TEST(Pix, TakesRuntimeMarginsUpToTheCompiledOnes) {
@@ -482,6 +485,15 @@ TEST(Pix, DumpsGraphs) {
   out.str("");
   top->Dump("out", out);
   EXPECT_EQ(Readable(out.str()), "#0 -> out;\n");
+
+  const auto measuring = MakeLink(std::make_shared<Detail::InputRuler>());  // a ruler has no place in a dump
+  for (int i = 0; i < 2; ++i) {
+    out.str("");
+    EXPECT_THROW(measuring->Dump("out", out), Detail::Exception);
+    EXPECT_EQ(Readable(out.str()),
+              "#0 -> out;\n#0 [label=\"Link<float>\" style=filled fillcolor=\"#eeeeee\"];\n")
+        << i;
+  }
 }
 
 }  // namespace

@@ -70,6 +70,7 @@ class ListSourceExpr : Dumpable {
     const std::string id = DumpNodeAlone(consumer, out, "label=\"List\"");
     if (id.empty()) return;
     for (const auto& part : parts_) part->Dump(id, out);
+    dumped_ = true;
   }
 
  private:

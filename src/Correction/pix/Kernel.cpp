@@ -42,13 +42,6 @@ Request KernelNode::ForInput(const Request& wanted) const {
   return need;
 }
 
-std::optional<Region> KernelNode::AcceptPreferred(const Region& request, int width) {
-  const Region grown = Widen(Union(preferred_, request), width);
-  if (grown == preferred_) return {};
-  preferred_ = grown;
-  return Inflate(grown, margin_);
-}
-
 std::string KernelNode::Describe(const char* kind, const char* stored, const char* value, int vectors,
                                  int lanes) const {
   return fmt::format("label=\"{}\\n{}<{}> (Batch<{},{},{}>)\" style=filled fillcolor=\"#ffccff\"", name_, kind, stored,

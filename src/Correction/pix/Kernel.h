@@ -46,7 +46,6 @@ class KernelNode : protected Dumpable {
   // Takes in what a consumer asks for. The result is what the input must now be asked for, if that is more than
   // before: a node that is reached over many paths would otherwise pass on each of them.
   std::optional<Request> Accept(const Request& request, int width);
-  std::optional<Region> AcceptPreferred(const Region& request, int width);
 
   // What the kernel reads to compute what is wanted of it.
   Request ForInput(const Request& wanted) const;
@@ -57,12 +56,12 @@ class KernelNode : protected Dumpable {
   Margin margin_;
   std::int64_t ahead_;  // rows that are computed together with the one that is wanted
   Region region_;       // what all consumers together read
+  Region preferred_;    // the same where a graph is only asked for its input
   RowCache cache_;
 
  private:
   std::weak_ptr<Run> run_;
   double fresh_, last_;  // the highest of all consumers
-  Region preferred_;
 };
 
 // Stands for the input of a kernel that makes its pixels from their coordinates alone.
@@ -109,7 +108,10 @@ class KernelSourceExpr : public KernelNode {
     if (const auto need = Accept(request, std::max(kWidth, B::kPixels))) input_->Init(*need);
   }
   void PreferredInputRegion(const Region& wanted) {
-    if (const auto need = AcceptPreferred(wanted, kWidth)) input_->PreferredInputRegion(*need);
+    const Region grown = Widen(Union(preferred_, wanted), kWidth);
+    if (grown == preferred_) return;
+    input_->PreferredInputRegion(Inflate(grown, margin_));
+    preferred_ = grown;  // unless the input has refused
   }
 
   template <int Before, int After>

@@ -35,7 +35,6 @@ std::string Dumpable::DumpNodeAlone(const std::string& consumer, std::ostream& o
   out << fmt::format("{} -> {};\n", id, consumer);
   if (dumped_) return "";
   out << fmt::format("{} [{}];\n", id, attributes);
-  dumped_ = true;
   return id;
 }
 

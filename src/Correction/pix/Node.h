@@ -63,13 +63,14 @@ class Dumpable {
   template <class... Inputs>
   void DumpNode(const std::string& consumer, std::ostream& out, const std::string& attributes, Inputs&... inputs) {
     const std::string id = DumpNodeAlone(consumer, out, attributes);
-    if (!id.empty()) (inputs.Dump(id, out), ...);
+    if (id.empty()) return;
+    (inputs.Dump(id, out), ...);
+    dumped_ = true;
   }
   // Returns the node's name if its inputs are still to be written.
   std::string DumpNodeAlone(const std::string& consumer, std::ostream& out, const std::string& attributes);
 
- private:
-  bool dumped_ = false;
+  bool dumped_ = false;  // with all its inputs
 };
 
 }  // namespace Pix::Detail
