@@ -35,7 +35,10 @@ double KeptRows(Plane<float>& picture, Source source) {
 TEST(PixMemory, IsSomeRowsNeverAPicture) {
   Plane<float> picture({0, 0, 2000, 1500}, 1.f);
   const auto source = picture.Source();
-  EXPECT_EQ(KeptRows(picture, Kernel<F16>("?", source, [](const auto& at) { return at() + 1.f; })), 0);
+  const auto brighter = Kernel<F16>("?", source, [](const auto& at) { return at() + 1.f; });
+  EXPECT_EQ(KeptRows(picture, brighter), 0);
+  EXPECT_EQ(KeptRows(picture, MakeLink(brighter)), 0);
+  EXPECT_EQ(KeptRows(picture, MakeLink(MakeLink(brighter))), 0);
   EXPECT_LT(KeptRows(picture, Toolbox::BlurWithRadius(MakeLink(source), 9.f)), 25);
   EXPECT_LT(KeptRows(picture, Toolbox::UpLevels(5, Toolbox::DownLevels<Toolbox::AntiAliasing::kOn>(5, source))), 60);
 

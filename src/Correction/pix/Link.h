@@ -68,11 +68,4 @@ auto MakeLink(std::shared_ptr<Expr> expression) {
   return std::shared_ptr<Link>(std::make_shared<Helper>(std::move(expression)));
 }
 
-// A kernel behind a link writes straight into a destination too.
-template <class T>
-void ProcessRegion(const std::shared_ptr<Detail::LinkSourceExpr<T>>& source,
-                   const std::shared_ptr<Detail::ImageDestinationExpr<T>>& destination) {
-  source->Fill(destination);
-}
-
 }  // namespace Pix

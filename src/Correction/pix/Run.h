@@ -5,6 +5,9 @@
 
 namespace Pix {
 namespace Detail {
+template <class T, int P, int Nc, int Nr>
+class LinkSourceExpr;
+
 template <class Source>
 concept IsKernel = requires(Source& source, const Region& region) { source.InitInput(region, nullptr); };
 }  // namespace Detail
@@ -29,6 +32,13 @@ void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<
       if (y >= region.y0) Detail::TakeRow(*destination, window, region.x0, region.x1, y);
     }
   }
+}
+
+// A kernel behind a link writes straight into a destination too.
+template <class T>
+void ProcessRegion(const std::shared_ptr<Detail::LinkSourceExpr<T, 1, 1, 1>>& source,
+                   const std::shared_ptr<Detail::ImageDestinationExpr<T>>& destination) {
+  source->Fill(destination);
 }
 
 }  // namespace Pix
