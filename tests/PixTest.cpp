@@ -113,6 +113,8 @@ TEST(Pix, KeepsRowsInAnotherSampleType) {
   };
   for (int y = 0; y < 3; ++y)
     for (int x = 0; x < 50; ++x) ASSERT_EQ(out(x, y), code(x - 1, y) + code(x, y) + code(x + 1, y)) << x;
+  ProcessRegion(codes, out.Destination());  // a destination gets what a kernel would get
+  for (int x = 0; x < 50; ++x) ASSERT_EQ(out(x, 2), code(x, 2)) << x;
 }
 
 TEST(Pix, WorksInPlace) {
@@ -490,9 +492,7 @@ TEST(Pix, DumpsGraphs) {
   for (int i = 0; i < 2; ++i) {
     out.str("");
     EXPECT_THROW(measuring->Dump("out", out), Detail::Exception);
-    EXPECT_EQ(Readable(out.str()),
-              "#0 -> out;\n#0 [label=\"Link<float>\" style=filled fillcolor=\"#eeeeee\"];\n")
-        << i;
+    EXPECT_EQ(Readable(out.str()), "#0 -> out;\n#0 [label=\"Link<float>\" style=filled fillcolor=\"#eeeeee\"];\n") << i;
   }
 }
 

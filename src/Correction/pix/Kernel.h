@@ -126,9 +126,9 @@ class KernelSourceExpr : public KernelNode {
     return window;
   }
 
-  // As the last node of a graph: its results go straight to the destination.
+  // As the last node of a graph: its results go straight to the destination, unless they are to be rounded first.
   void InitInput(const Region& wanted, const std::shared_ptr<Run>& run)
-    requires(kRowsAtOnce == 1)
+    requires(kRowsAtOnce == 1 && std::is_same_v<Stored, typename Shape::Sample>)
   {
     Join(run);
     input_->Init(ForInput({Widen(wanted, B::kPixels), run, this}));
