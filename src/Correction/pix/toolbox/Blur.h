@@ -42,9 +42,13 @@ std::array<float, size> ComputeBlur1DWeights(float radius) {
 
 template <Axis axis, int size, class Source>
 auto Blur1D(std::shared_ptr<Source> source, const std::array<float, size>& weights) {
+  using Sample = typename decltype(source->template Rows<0, 0>({}))::Sample;
+  // Codes are added as integers: the sum is the same, and is converted once.
+  using Taps = std::conditional_t<(sizeof(Sample) < 4), Batch<std::int32_t, 4, 8>, F32>;
   const auto blur = [weights](const auto& at) {
+    const auto taps = at.template As<Taps>();
     F32 sum = at() * weights[0];
-    for (int k = 1; k < size; ++k) sum += (Along<axis>(at, -k) + Along<axis>(at, k)) * weights[k];
+    for (int k = 1; k < size; ++k) sum += Convert<float>(Along<axis>(taps, -k) + Along<axis>(taps, k)) * weights[k];
     return sum;
   };
   return Kernel<F32, Reach<axis>(size - 1), void, 16>("Blur1D", std::move(source), PerPlane(blur));
