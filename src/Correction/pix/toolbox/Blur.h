@@ -40,24 +40,50 @@ std::array<float, size> ComputeBlur1DWeights(float radius) {
   return weights;
 }
 
-template <Axis axis, int size, class Source>
-auto Blur1D(std::shared_ptr<Source> source, const std::array<float, size>& weights) {
-  using Sample = typename decltype(source->template Rows<0, 0>({}))::Sample;
+// Two rows at once: all but two of the rows that they read are the same.
+template <int size, class Source>
+auto BlurV(std::shared_ptr<Source> source, const std::array<float, size>& weights) {
   // Codes are added as integers: the sum is the same, and is converted once.
-  using Taps = std::conditional_t<(sizeof(Sample) < 4), Batch<std::int32_t, 4, 8>, F32>;
+  constexpr bool hasCodes =
+      requires { requires sizeof(typename decltype(source->template Rows<0, 0>({}))::Sample) < 4; };
+  const auto blurPlane = [weights](const auto& at) {
+    const auto input = at.template As<std::conditional_t<hasCodes, I16, F16>>();
+    auto above = input(), below = input(0, 1);
+    F16 first = Convert<float>(above) * weights[0], second = Convert<float>(below) * weights[0];
+    for (int k = 1; k < size; ++k) {
+      const auto nextAbove = input(0, -k), nextBelow = input(0, k + 1);
+      first += Convert<float>(nextAbove + below) * weights[k];
+      second += Convert<float>(above + nextBelow) * weights[k];
+      above = nextAbove, below = nextBelow;
+    }
+    return std::array{first, second};
+  };
+  const auto blur = [blurPlane](const auto& at) {
+    const auto planes = PerPlane(blurPlane)(at);
+    if constexpr (std::is_same_v<decltype(planes), const std::array<F16, 2>>)
+      return planes;
+    else
+      return std::apply(
+          [](const auto&... plane) { return std::array{std::tuple(plane[0]...), std::tuple(plane[1]...)}; }, planes);
+  };
+  return Kernel<F16, Reach<Axis::kVertical>(size - 1), void, 16, 2>("Blur1D", std::move(source), blur);
+}
+
+template <int size, class Source>
+auto BlurH(std::shared_ptr<Source> source, const std::array<float, size>& weights) {
   const auto blur = [weights](const auto& at) {
-    const auto taps = at.template As<Taps>();
     F32 sum = at() * weights[0];
-    for (int k = 1; k < size; ++k) sum += Convert<float>(Along<axis>(taps, -k) + Along<axis>(taps, k)) * weights[k];
+#pragma clang loop unroll(full)  // a tenth faster
+    for (int k = 1; k < size; ++k) sum += (at(-k) + at(k)) * weights[k];
     return sum;
   };
-  return Kernel<F32, Reach<axis>(size - 1), void, 16>("Blur1D", std::move(source), PerPlane(blur));
+  return Kernel<F32, Reach<Axis::kHorizontal>(size - 1), void, 16>("Blur1D", std::move(source), PerPlane(blur));
 }
 
 template <int size, class Source>
 auto Blur2D(std::shared_ptr<Source> source, float radius) {
   const auto weights = ComputeBlur1DWeights<size>(radius);
-  return MakeLink(Blur1D<Axis::kHorizontal, size>(Blur1D<Axis::kVertical, size>(std::move(source), weights), weights));
+  return MakeLink(BlurH<size>(BlurV<size>(std::move(source), weights), weights));
 }
 
 // Blurs every plane of the source; the result is a link of as many planes.
