@@ -20,9 +20,9 @@ std::array<F16, channels> Mix(const F16& t, std::array<F16, channels> a, const s
   return a;
 }
 
-// The modes differ in this function alone. `white` is the code for it.
+// The modes differ in this function alone. `white` is the code for it. The batches are passed in registers.
 template <BlendingMode mode>
-Color BlendBatch(const F16& weight, const Color& original, const Color& processed, float white) {
+[[gnu::regcall]] Color BlendBatch(F16 weight, Color original, Color processed, float white) {
   const float scale = 1 / white;
   return Mix(weight, original, white * Blending::Blend<mode>(scale * original, scale * processed));
 }
