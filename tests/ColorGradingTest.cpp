@@ -39,6 +39,22 @@ TEST(ApplyRGBLuts, ReadsEachChannelsCurve) {
   }
 }
 
+// Large pictures are graded with tables of all codes.
+TEST(ApplyRGBLuts, GradesPicturesOfAnySizeAlike) {
+  const Orv::Lut curve = MakeCurve([](int k) { return 30 * std::sqrt(k * 1000.) - 0.3 * k; });
+  const Orv::Rect all(0, 0, 1024, 34);
+  const auto make = [&] { return MakeImage(all, Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar); };
+  ORVImage in = make(), whole = make(), rows = make();
+  for (int i = 0; i < 1024 * 34; ++i)
+    for (int m = 0; m < 3; ++m) At<short>(in, i % 1024, i / 1024, m) = short(i - 1000 + m);
+  Orv::ColorGrading::ApplyRGBLuts_throws<2>(in, all, {curve, curve, curve}, whole);
+  for (int y = 0; y < 34; ++y) {
+    Orv::ColorGrading::ApplyRGBLuts_throws<2>(in, {0, y, 1024, 1}, {curve, curve, curve}, rows);
+    for (int x = 0; x < 1024; ++x)
+      for (int m = 0; m < 3; ++m) ASSERT_EQ(At<short>(whole, x, y, m), At<short>(rows, x, y, m)) << x << " " << y;
+  }
+}
+
 TEST(ApplyRGBLuts, RefusesCurvesOfAnotherKind) {
   const Orv::Rect all(0, 0, 4, 4);
   ORVImage image = MakeImage(all, Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar);

@@ -1,24 +1,28 @@
 #include "Emendo/ColorGrading.h"
 
+#include "CodeTable.h"
 #include "FloatTable.h"
-#include "pix/ImageNodes.h"
-#include "pix/Run.h"
 
 namespace Orv::ColorGrading {
 
+using Pix::F16;
+
 template <int Variant>
 void ApplyRGBLuts_throws(const ORVImage& input, const Rect& rect, const RGBLUTs& luts, ORVImage& output) {
-  constexpr int kLast = 1023;
   const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
   const auto destination = Pix::MakeZip<std::int16_t>(output, rect);
-  const FloatTable red(luts.red, kLast), green(luts.green, kLast), blue(luts.blue, kLast);
-
-  const auto graded = Pix::Kernel<Pix::F16>("?", source, [=](const auto& at) {
-    constexpr float kCodesPerEntry = 32767.f / kLast;
-    const auto [r, g, b] = at();
-    return std::array{red(r / kCodesPerEntry), green(g / kCodesPerEntry), blue(b / kCodesPerEntry)};
-  });
-  Pix::ProcessRegion(graded, destination);
+  const auto curve = [](const Lut& lut) {
+    constexpr int kLast = 1023;
+    return [table = FloatTable(lut, kLast)](const F16& code, const auto&) { return table(code / (32767.f / kLast)); };
+  };
+  const auto grade = [&](const auto& red, const auto& green, const auto& blue) {
+    const auto graded = Pix::Kernel<F16>("?", source, [=](const auto& at) {
+      const auto [r, g, b] = at();
+      return std::array{red(r, at), green(g, at), blue(b, at)};
+    });
+    Pix::ProcessRegion(graded, destination);
+  };
+  RunWithTables(rect, grade, curve(luts.red), curve(luts.green), curve(luts.blue));
 }
 
 template EMENDO_API void ApplyRGBLuts_throws<2>(const ORVImage&, const Rect&, const RGBLUTs&, ORVImage&);

@@ -1,29 +1,16 @@
 #include "Emendo/LightingV3.h"
 
+#include "CodeTable.h"
 #include "LightingV3Exposure.h"
 #include "LightingV3Gain.h"
-#include "pix/Run.h"
 
 namespace Orv::LightingV3 {
 
 namespace {
 
-using Pix::I16;
 using RGB = Pix::RGB<F16>;
 
-// The entries for codes, in tables of 32768. Codes outside are those of its ends.
-template <class T>
-Pix::Batch<T, 2, 8> LookUp(const T* table, const F16& code) {
-  return Gather(table, ConvertToInt(Clamp(code, 0.f, 32767.f)));
-}
-
-// Entries of 16 bits are read in pairs.
-F16 LookUp(const short* table, const F16& code) {
-  const I16 i = ConvertToInt(Clamp(code, 0.f, 32767.f));
-  const I16 pair = Gather(reinterpret_cast<const int*>(table), i >> 1);
-  return Pix::Convert<float>(Select((i & 1) == 0, pair << 16, pair) >> 16);
-}
-RGB LookUp(const short* table, const RGB& color) {
+RGB LookUpChannels(const short* table, const RGB& color) {
   return PerChannel(color, [=](const F16& code) { return LookUp(table, code); });
 }
 
@@ -33,18 +20,13 @@ F16 WeightedSum(const std::array<float, 3>& weights, const Color& color) {
   return weights[0] * r + weights[1] * g + weights[2] * b;
 }
 
-// Runs a graph that needs a function of a code and a pixel. Without masks all pixels are alike: where there are more of
-// them than codes, the function is replaced by a table of its values.
+// Without masks all pixels are alike.
 template <class Function, class Run>
-void RunWithTable(const Exposure& exposure, const Rect& rect, const Function& function, Run run) {
-  constexpr int kCodes = 32768;
-  if (exposure.HasMasks() || std::int64_t{rect.GetWidth()} * rect.GetHeight() <= kCodes) return run(function);
-
-  std::vector<float> table(kCodes);
-  const Pix::Region codes{0, 0, kCodes, 1};
-  Pix::ProcessRegion(Pix::Generate<F16>("table", [&](const auto& at) { return function(at.x(), at); }),
-                     std::make_shared<Pix::Detail::ImageDestinationExpr<float>>(table.data(), kCodes, codes));
-  run([values = table.data()](const F16& code, const auto&) { return LookUp(values, code); });
+void RunWithTable(const Exposure& exposure, const Rect& rect, const Function& function, const Run& run) {
+  if (exposure.HasMasks())
+    run(function);
+  else
+    RunWithTables(rect, run, function);
 }
 
 }  // namespace
@@ -97,9 +79,9 @@ void ApplyGain_throws(const ORVImage& input, const ORVImage& filtered, const Rec
     const auto [picture, luminance] = at();
     const auto [r, g, b] = picture;
     RGB color{r, g, b};
-    if (preGainLUT) color = LookUp(preGainLUT, color);
+    if (preGainLUT) color = LookUpChannels(preGainLUT, color);
     color = ApplyGainWithHighlightCompression(color, LookUp(gainLUT, luminance));
-    return postGainLUT ? LookUp(postGainLUT, color) : color;
+    return postGainLUT ? LookUpChannels(postGainLUT, color) : color;
   });
   Pix::ProcessRegion(graph, destination);
 }
