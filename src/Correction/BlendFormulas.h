@@ -75,8 +75,9 @@ inline Color SetSaturation(const Color& c, const F16& saturation) {
   return UnsortRGB({0.f, Select(low < high, scaled, 0.f), Select(low < high, saturation, 0.f)}, steps);
 }
 
+// The picture `s` on the picture `b`. Inlined, so that the batches stay in registers.
 template <BlendingMode mode>
-Color Blend(const Color& b, const Color& s) {
+[[gnu::always_inline]] inline Color Blend(const Color& b, const Color& s) {
   using enum BlendingMode;
   if constexpr (mode == kHue)
     return SetLuminosity(SetSaturation(s, Saturation(b)), Luminosity(b));
