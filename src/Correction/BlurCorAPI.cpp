@@ -10,10 +10,10 @@ namespace {
 
 template <class Source, class Blurred>
 auto Sharpen(const std::shared_ptr<Source>& source, const std::shared_ptr<Blurred>& blurred, float amount) {
-  return Pix::Kernel<Pix::F16>("?", Pix::Zip(source, blurred), [amount](const auto& at) {
+  const float low = amount == 0 ? -32768.f : 0.f;  // an unchanged picture keeps its negative codes
+  return Pix::Kernel<Pix::F16>("?", Pix::Zip(source, blurred), [amount, low](const auto& at) {
     const auto [value, blur] = at();
-    if (amount == 0) return value;  // negative codes pass as well
-    return Clamp((value - blur) * amount + value, 0.f, 32767.f);
+    return Clamp((value - blur) * amount + value, low, 32767.f);
   });
 }
 

@@ -50,6 +50,7 @@ auto BlurV(std::shared_ptr<Source> source, const std::array<float, size>& weight
     const auto input = at.template As<std::conditional_t<hasCodes, I16, F16>>();
     auto above = input(), below = input(0, 1);
     F16 first = Convert<float>(above) * weights[0], second = Convert<float>(below) * weights[0];
+#pragma clang loop unroll(full)  // without it, the rows are moved from register to register
     for (int k = 1; k < size; ++k) {
       const auto nextAbove = input(0, -k), nextBelow = input(0, k + 1);
       first += Convert<float>(nextAbove + below) * weights[k];
@@ -69,15 +70,30 @@ auto BlurV(std::shared_ptr<Source> source, const std::array<float, size>& weight
   return Kernel<F16, Reach<Axis::kVertical>(size - 1), void, 16, 2>("Blur1D", std::move(source), blur);
 }
 
+// The input dx columns further, for a filter that reads `reach` columns to either side. Loads that cross cache lines
+// take twice as long, so the columns in between are put together from batches that lie 4 columns apart.
+template <int reach, int dx, class At>
+F16 AtColumn(const At& at) {
+  constexpr int n = (reach + dx) % 4, left = dx - n, right = left + 4;
+  if constexpr (n == 0 || right > reach)
+    return at(dx);
+  else
+    return F16::Map([a = at(left), b = at(right)](int k) {
+      return F16::Vec(_mm256_alignr_epi8(__m256i(b.v[k]), __m256i(a.v[k]), n * sizeof(float)));
+    });
+}
+
 template <int size, class Source>
 auto BlurH(std::shared_ptr<Source> source, const std::array<float, size>& weights) {
   const auto blur = [weights](const auto& at) {
-    F32 sum = at() * weights[0];
-#pragma clang loop unroll(full)  // a tenth faster
-    for (int k = 1; k < size; ++k) sum += (at(-k) + at(k)) * weights[k];
+    constexpr int n = size - 1;
+    F16 sum = at() * weights[0];
+    [&]<int... k>(std::integer_sequence<int, k...>) __attribute__((always_inline)) {
+      ((sum += (AtColumn<n, -k - 1>(at) + AtColumn<n, k + 1>(at)) * weights[k + 1]), ...);
+    }(std::make_integer_sequence<int, n>());
     return sum;
   };
-  return Kernel<F32, Reach<Axis::kHorizontal>(size - 1), void, 16>("Blur1D", std::move(source), PerPlane(blur));
+  return Kernel<F16, Reach<Axis::kHorizontal>(size - 1)>("Blur1D", std::move(source), PerPlane(blur));
 }
 
 template <int size, class Source>
