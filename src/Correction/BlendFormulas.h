@@ -34,7 +34,8 @@ F16 BlendChannel(const F16& b, const F16& s) {
   if constexpr (mode == kSoftLight) {
     // A square root, but not as steep near black.
     const F16 root = Select(b <= 0.25f, ((b * 16.f - 12.f) * b + 4.f) * b, Sqrt(b));
-    return Select(s <= 0.5f, b - (1.f - s * 2.f) * b * (1.f - b), (s * 2.f - 1.f) * (root - b) + b);
+    const F16 change = s * 2.f - 1.f;  // darkens below 0
+    return Select(change < 0.f, change * b * (1.f - b), change * (root - b)) + b;
   }
   if constexpr (mode == kRelighten) {
     const F16 brightened = Select(b > 0.f, Pow(b, Pow(F16(0.25f), (s - 0.5f) * 2.f)), 0.f);

@@ -20,11 +20,15 @@ std::array<F16, channels> Mix(const F16& t, std::array<F16, channels> a, const s
   return a;
 }
 
-// The modes differ in this function alone. `white` is the code for it. The batches are passed in registers.
-template <BlendingMode mode>
-[[gnu::regcall]] Color BlendBatch(F16 weight, Color original, Color processed, float white) {
-  const float scale = 1 / white;
-  return Mix(weight, original, white * Blending::Blend<mode>(scale * original, scale * processed));
+// The code for white.
+template <class T>
+constexpr float kWhite = std::numeric_limits<T>::max();
+
+// The modes differ in this function alone. The batches are passed in registers.
+template <BlendingMode mode, class T>
+[[gnu::regcall]] Color BlendBatch(F16 weight, Color original, Color processed) {
+  constexpr float scale = 1 / kWhite<T>;
+  return Mix(weight, original, kWhite<T> * Blending::Blend<mode>(scale * original, scale * processed));
 }
 
 // The channels of a pixel: planes, interleaved components or the one of a grey picture.
@@ -40,19 +44,19 @@ auto Channels(const Value& value) {
   }
 }
 
-template <class Original, class Processed, class Destination>
+template <class T, class Original, class Processed, class Destination>
 void Blend(const Original& original, const Processed& processed, const std::shared_ptr<const RasterizedMask>& mask,
-           BlendingMode mode, float white, const Destination& destination) {
-  const auto blend = Blending::SelectForMode(mode, [](auto constant) { return &BlendBatch<constant>; });
+           BlendingMode mode, const Destination& destination) {
+  const auto blend = Blending::SelectForMode(mode, [](auto constant) { return &BlendBatch<constant, T>; });
   const MaskSampler sampler(mask);
   const auto blended = Pix::Kernel<F16>("blend", Pix::Zip(original, processed), [=](const auto& at) {
     const F16 weight = sampler(at);
     const Color below = Channels(at.template Plane<0>()());
     if (All(weight == 0.f)) return below;  // most of a picture, when a brush paints the mask
     const auto above = Channels(at.template Plane<1>()());
-    const Color result = blend(weight, below, {above[0], above[1], above[2]}, white);
+    const Color result = blend(weight, below, {above[0], above[1], above[2]});
     if constexpr (above.size() == 4)
-      return Mix(above[3] * (1 / white), below, result);
+      return Mix(above[3] * (1 / kWhite<T>), below, result);
     else
       return result;
   });
@@ -100,7 +104,7 @@ void BasicBlend(const ORVImage& orig, const ORVImage& processed, const Rect& rec
   SwitchOnExplicitType<std::int16_t, std::uint16_t>(orig.GetSampleType(), [&](auto type) {
     using T = typename decltype(type)::type;
     const auto blend = [&](const auto& above, const auto& below, const auto& destination) {
-      Blend(below, above, mask, mode, std::numeric_limits<T>::max(), destination);
+      Blend<T>(below, above, mask, mode, destination);
     };
     if (!IsInterlaced(orig.GetSampleLayout()))
       blend(Pix::MakeZip<const T>(processed, rect), Pix::MakeZip<const T>(orig, rect), Pix::MakeZip<T>(output, rect));
