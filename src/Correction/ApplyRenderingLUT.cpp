@@ -8,15 +8,13 @@
 
 namespace {
 
+using Orv::kWhite;
 using Pix::F32;
 using Components = std::array<F32, 4>;
 using Colors = Pix::RGB<F32>;
 
 constexpr Orv::SampleLayout kRGB = Orv::kSampleLayoutRGB_Planar, kRGBA = Orv::kSampleLayoutRGBA_Planar,
                             kCMYK = Orv::kSampleLayoutCMYK_Planar, kInterleaved3{9}, kInterleaved4{13};
-
-template <class Sample>
-constexpr float kWhite = std::is_same_v<Sample, float> ? 1.f : float(std::numeric_limits<Sample>::max());
 
 // A table together with the way from a code to a position in it. All pipelines share this one function.
 struct Rendering {

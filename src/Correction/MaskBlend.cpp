@@ -20,10 +20,6 @@ std::array<F16, channels> Mix(const F16& t, std::array<F16, channels> a, const s
   return a;
 }
 
-// The code for white.
-template <class T>
-constexpr float kWhite = std::numeric_limits<T>::max();
-
 // The modes differ in this function alone. The batches are passed in registers.
 template <BlendingMode mode, class T>
 [[gnu::regcall]] Color BlendBatch(F16 weight, Color original, Color processed) {

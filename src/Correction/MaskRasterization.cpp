@@ -13,11 +13,10 @@ void BlendMasks(const std::list<std::shared_ptr<const RasterizedMask>>& masks, O
     using T = typename decltype(type)::type;
     const auto destination = Pix::OutChannel<T>(output, 0, outputRect);
     const std::vector<MaskSampler> samplers(masks.begin(), masks.end());
-    const float white = std::is_same_v<T, float> ? 1.f : float(std::numeric_limits<T>::max());
     const auto united = Pix::Generate<Pix::F16>("union", [&](const auto& at) {
       Pix::F16 sum = 0.f;
       for (const MaskSampler& mask : samplers) sum = 1.f - (1.f - mask(at)) * (1.f - sum);
-      return sum * white;
+      return sum * kWhite<T>;
     });
     Pix::ProcessRegion(united, destination);
   });

@@ -47,7 +47,7 @@ class MaskSampler {
     if (at.row < region_.y0 || at.row >= region_.y1 || end <= region_.x0 || begin >= region_.x1) return outside_;
     const float* const row = samples_ + at.row * stride_;
     if (begin >= region_.x0 && end <= region_.x1) {
-      __builtin_prefetch(row + begin + 512);  // among many planes, the processor reads too little ahead by itself
+      __builtin_prefetch(row + begin + Pix::Detail::kImageBytesAhead / sizeof(float));
       return Pix::Detail::LoadBatch<Batch>(row + begin);
     }
 

@@ -1,11 +1,16 @@
 #pragma once
 
+#include <limits>
 #include <type_traits>
 
 #include "Log.h"
 #include "OrvFramework/SampleType.h"
 
 namespace Orv {
+
+// What a sample holds for white.
+template <class Sample>
+inline constexpr float kWhite = std::is_same_v<Sample, float> ? 1.f : float(std::numeric_limits<Sample>::max());
 
 inline void ReportUnsupportedPixelType(SampleType type) {
   LogFormatted("SwitchOnExplicitType: Unsupported pixel type ({})", ToString(type));

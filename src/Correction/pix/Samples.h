@@ -28,6 +28,9 @@ Vector<S, N> LoadSamples(const S* samples) {
 template <class D, class S>
 D ToSample(S value);
 
+// Images are prefetched this far ahead: among many planes, the processor reads too little ahead by itself.
+inline constexpr int kImageBytesAhead = 2048;
+
 // Samples as a batch, by value: a 16-bit code 32767 becomes 32767.0. Or one sample as a plain number.
 template <class B, class S>
 B LoadBatch(const S* samples) {

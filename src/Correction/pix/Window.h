@@ -29,8 +29,8 @@ struct RowWindow {
   template <class B, int plane>
   auto LoadPlane(std::int64_t x, int dy) const {
     if constexpr (Nc * Nr == 1) {
-      // The processor itself reads ahead in a few rows only, and not far enough in images, where codes come from.
-      constexpr int kBytesAhead = kRowCount > 6 ? 128 : kRowCount == 1 && sizeof(T) < 4 ? 2048 : 0;
+      // The processor itself reads ahead in a few rows only. Codes in a single row mostly come from an image.
+      constexpr int kBytesAhead = kRowCount > 6 ? 128 : kRowCount == 1 && sizeof(T) < 4 ? kImageBytesAhead : 0;
       if constexpr (kBytesAhead > 0) __builtin_prefetch(Row(plane, dy) + x + kBytesAhead / sizeof(T));
       return LoadBatch<B>(Row(plane, dy) + x);
     } else {
