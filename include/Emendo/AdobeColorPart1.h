@@ -42,10 +42,7 @@ template <int Variant>
 void ComputeHueSatLUT_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
                              const DNGHSV3DLut& hueSatMap, Lut3D::Storage& outputLUT);
 
-extern template EMENDO_API void ApplyAdobeColorPart1<2>(const ORVImage&, const Rect&, float, const Matrix33<float>&,
-                                                        float, const std::vector<float>&,
-                                                        const std::optional<GainMapWrapper>&, float, ORVImage&);
-extern template EMENDO_API void ComputeHueSatLUT_throws<2>(const Lut3D::Storage&, std::int64_t, std::int64_t,
-                                                           const DNGHSV3DLut&, Lut3D::Storage&);
+extern template EMENDO_API decltype(ApplyAdobeColorPart1<2>) ApplyAdobeColorPart1<2>;
+extern template EMENDO_API decltype(ComputeHueSatLUT_throws<2>) ComputeHueSatLUT_throws<2>;
 
 }  // namespace Orv::AdobeColorPart1

@@ -23,5 +23,4 @@ template <int Variant>
 void ApplyRenderingLUT_throws(Orv::Lut3D::Sampling sampling, const std::vector<float>& lut, const ORVImage& input,
                               ORVImage& output);
 
-extern template EMENDO_API void ApplyRenderingLUT_throws<2>(Orv::Lut3D::Sampling, const std::vector<float>&,
-                                                            const ORVImage&, ORVImage&);
+extern template EMENDO_API decltype(ApplyRenderingLUT_throws<2>) ApplyRenderingLUT_throws<2>;

@@ -17,7 +17,6 @@ template <int Variant>
 void ApplySharpen_throws(const ORVImage& input, const Rect& validRect, const SharpnessParameters& parameters,
                          const Rect& outputRect, ORVImage& output);
 
-extern template EMENDO_API void ApplySharpen_throws<2>(const ORVImage&, const Rect&, const SharpnessParameters&,
-                                                       const Rect&, ORVImage&);
+extern template EMENDO_API decltype(ApplySharpen_throws<2>) ApplySharpen_throws<2>;
 
 }  // namespace Orv::BlurCorAPI

@@ -15,7 +15,7 @@ void ApplyBlurMultiscale(const ORVImage& input, float sigma, ORVImage& output);
 template <int Variant>
 Rect InflateROIForBlurMultiscale(const Rect& outputRect, float sigma);
 
-extern template EMENDO_API void ApplyBlurMultiscale<2>(const ORVImage&, float, ORVImage&);
-extern template EMENDO_API Rect InflateROIForBlurMultiscale<2>(const Rect&, float);
+extern template EMENDO_API decltype(ApplyBlurMultiscale<2>) ApplyBlurMultiscale<2>;
+extern template EMENDO_API decltype(InflateROIForBlurMultiscale<2>) InflateROIForBlurMultiscale<2>;
 
 }  // namespace Orv::BlurMultiscale

@@ -17,6 +17,6 @@ struct RGBLUTs {
 template <int Variant>
 void ApplyRGBLuts_throws(const ORVImage& input, const Rect& rect, const RGBLUTs& luts, ORVImage& output);
 
-extern template EMENDO_API void ApplyRGBLuts_throws<2>(const ORVImage&, const Rect&, const RGBLUTs&, ORVImage&);
+extern template EMENDO_API decltype(ApplyRGBLuts_throws<2>) ApplyRGBLuts_throws<2>;
 
 }  // namespace Orv::ColorGrading

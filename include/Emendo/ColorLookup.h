@@ -32,11 +32,7 @@ void ApplyColorLookup_throws(const RenderingLUT& renderingLUT, std::int64_t star
                              const Lut3D::StorageWithInputDomain& table, const std::array<std::uint64_t, 3>& shape,
                              float amount, RenderingLUT& outputLUT);
 
-extern template EMENDO_API void Apply3DLUT_throws<2>(const ORVImage&, const Rect&, const float*, ORVImage&);
-extern template EMENDO_API void ApplyColorLookup_throws<2>(const RenderingLUT&, std::int64_t, std::int64_t,
-                                                           const ColorSpaceTransform::HomeMadeTransformData&,
-                                                           const ColorSpaceTransform::HomeMadeTransformData&,
-                                                           const Lut3D::StorageWithInputDomain&,
-                                                           const std::array<std::uint64_t, 3>&, float, RenderingLUT&);
+extern template EMENDO_API decltype(Apply3DLUT_throws<2>) Apply3DLUT_throws<2>;
+extern template EMENDO_API decltype(ApplyColorLookup_throws<2>) ApplyColorLookup_throws<2>;
 
 }  // namespace Orv::ColorLookup

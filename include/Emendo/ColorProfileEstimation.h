@@ -17,8 +17,6 @@ template <int Variant>
 std::array<TripletRGB, 2> EstimateMeanRGBAndStDev_throws(const ORVImage& image, const Matrix33<float>& matrix,
                                                          const Rect& patch);
 
-extern template EMENDO_API std::array<TripletRGB, 2> EstimateMeanRGBAndStDev_throws<2>(const ORVImage&,
-                                                                                       const Matrix33<float>&,
-                                                                                       const Rect&);
+extern template EMENDO_API decltype(EstimateMeanRGBAndStDev_throws<2>) EstimateMeanRGBAndStDev_throws<2>;
 
 }  // namespace Orv::ColorProfileEstimation

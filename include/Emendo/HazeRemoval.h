@@ -85,13 +85,10 @@ template <int Variant>
 std::array<float, 3> GetAirLightWhereDarkChannelIsBright(const ORVImage& image, const ORVImage& darkChannel);
 }  // namespace Details
 
-extern template EMENDO_API std::array<float, 3> EstimateAirLight_throws<2>(const ORVImage&);
-extern template EMENDO_API void ComputeNormalizedDarkChannel_throws<2>(const ORVImage&, const Rect&,
-                                                                       const std::array<float, 3>&,
-                                                                       TypeSafe::CheckedInt<0, 1, 2>, ORVImage&,
-                                                                       const Rect&);
-extern template EMENDO_API void ApplyPartialMultiscaleGuidedFilter_throws<2>(const ORVImage&, const ORVImage&, int,
-                                                                             ORVImage&, ORVImage&);
+extern template EMENDO_API decltype(EstimateAirLight_throws<2>) EstimateAirLight_throws<2>;
+extern template EMENDO_API decltype(ComputeNormalizedDarkChannel_throws<2>) ComputeNormalizedDarkChannel_throws<2>;
+extern template EMENDO_API decltype(ApplyPartialMultiscaleGuidedFilter_throws<2>)
+    ApplyPartialMultiscaleGuidedFilter_throws<2>;
 extern template EMENDO_API void ApplyApproximateMultiscaleGuidedFilter_throws<2>(const ORVImage&, const ORVImage&,
                                                                                  const ORVImage&, const Rect&,
                                                                                  ORVImage&, const Rect&);
@@ -99,13 +96,11 @@ extern template EMENDO_API void ApplyApproximateMultiscaleGuidedFilter_throws<2>
                                                                                  const Rect&, const ORVImage&,
                                                                                  const ORVImage&, const Rect&, int,
                                                                                  ORVImage&, const Rect&);
-extern template EMENDO_API Rect GetInputROIForApproximateMultiscaleGuidedFilter_throws<2>(int, const Rect&);
-extern template EMENDO_API float EstimateLuminanceDecay_throws<2>(const ORVImage&, const ORVImage&,
-                                                                  const std::array<float, 3>&);
-extern template EMENDO_API void ApplyHazeRemoval_throws<2>(const std::vector<MaskWithParams<float>>&, const ORVImage&,
-                                                           ORVImage&, const ORVImage&, const std::array<float, 3>&,
-                                                           float, float, const Rect&);
-extern template EMENDO_API std::array<float, 3> Details::GetAirLightWhereDarkChannelIsBright<2>(const ORVImage&,
-                                                                                                const ORVImage&);
+extern template EMENDO_API decltype(GetInputROIForApproximateMultiscaleGuidedFilter_throws<2>)
+    GetInputROIForApproximateMultiscaleGuidedFilter_throws<2>;
+extern template EMENDO_API decltype(EstimateLuminanceDecay_throws<2>) EstimateLuminanceDecay_throws<2>;
+extern template EMENDO_API decltype(ApplyHazeRemoval_throws<2>) ApplyHazeRemoval_throws<2>;
+extern template EMENDO_API decltype(Details::GetAirLightWhereDarkChannelIsBright<2>)
+    Details::GetAirLightWhereDarkChannelIsBright<2>;
 
 }  // namespace Orv::HazeRemoval

@@ -104,29 +104,15 @@ namespace Details {
 EMENDO_API std::pair<int, int> GetNumScalesAndRadiusAtLowScale(int radius);
 }  // namespace Details
 
-extern template EMENDO_API void ApplyGlobalLightingV3_throws<2>(const ORVImage&, const Rect&, const Rect&,
-                                                                const std::array<float, 3>&, const int*, int,
-                                                                const float*, const short*, const short*,
-                                                                LightingV3Mask&, ORVImage&);
-extern template EMENDO_API void ApplyExposureAndGlobalSelectiveTone_throws<2>(const ORVImage&, const Rect&, const Rect&,
-                                                                              const std::vector<MaskWithParams<float>>&,
-                                                                              const ApplyData_Pix&, float, const Lut&,
-                                                                              const Lut&, int, const Lut&,
-                                                                              LightingV3Mask&, ORVImage&);
-extern template EMENDO_API void ComputeLuminanceAndApplyTC_throws<2>(const ORVImage&, const Rect&,
-                                                                     const std::array<float, 3>&, const int*,
-                                                                     ORVImage&);
-extern template EMENDO_API void ComputeLuminanceWithoutLocalSelectiveTone_throws<2>(
-    const ORVImage&, const Rect&, float, const Lut&, const std::vector<MaskWithParams<float>>&, const ApplyData_Pix&,
-    ORVImage&);
-extern template EMENDO_API void ApplyFastGuidedFilterWithBlur_throws<2>(const ORVImage&, const Rect&, int, ORVImage&,
-                                                                        const Rect&);
-extern template EMENDO_API Rect GetInputROIForFastGuidedFilter_throws<2>(const Rect&, int);
-extern template EMENDO_API void ApplyGain_throws<2>(const ORVImage&, const ORVImage&, const Rect&, const float*,
-                                                    const short*, const short*, ORVImage&);
-extern template EMENDO_API void ComputeGainAndApplyToImage_throws<2>(const ORVImage&, const ORVImage&, const Rect&,
-                                                                     float, const std::vector<MaskWithParams<float>>&,
-                                                                     const ApplyData_Pix&, const Lut&, const Lut&,
-                                                                     ORVImage&);
+extern template EMENDO_API decltype(ApplyGlobalLightingV3_throws<2>) ApplyGlobalLightingV3_throws<2>;
+extern template EMENDO_API decltype(ApplyExposureAndGlobalSelectiveTone_throws<2>)
+    ApplyExposureAndGlobalSelectiveTone_throws<2>;
+extern template EMENDO_API decltype(ComputeLuminanceAndApplyTC_throws<2>) ComputeLuminanceAndApplyTC_throws<2>;
+extern template EMENDO_API decltype(ComputeLuminanceWithoutLocalSelectiveTone_throws<2>)
+    ComputeLuminanceWithoutLocalSelectiveTone_throws<2>;
+extern template EMENDO_API decltype(ApplyFastGuidedFilterWithBlur_throws<2>) ApplyFastGuidedFilterWithBlur_throws<2>;
+extern template EMENDO_API decltype(GetInputROIForFastGuidedFilter_throws<2>) GetInputROIForFastGuidedFilter_throws<2>;
+extern template EMENDO_API decltype(ApplyGain_throws<2>) ApplyGain_throws<2>;
+extern template EMENDO_API decltype(ComputeGainAndApplyToImage_throws<2>) ComputeGainAndApplyToImage_throws<2>;
 
 }  // namespace Orv::LightingV3

@@ -34,10 +34,7 @@ void NormalBlend(const ORVImage& orig, std::vector<const ORVImage*> processed, c
                  const std::vector<std::pair<std::string, std::shared_ptr<const RasterizedMask>>>& masks,
                  ORVImage& output);
 
-extern template EMENDO_API void BasicBlend<2>(const ORVImage&, const ORVImage&, const Rect&, BlendingMode,
-                                              std::shared_ptr<const RasterizedMask>, ORVImage&);
-extern template EMENDO_API void NormalBlend<2>(
-    const ORVImage&, std::vector<const ORVImage*>, const Rect&,
-    const std::vector<std::pair<std::string, std::shared_ptr<const RasterizedMask>>>&, ORVImage&);
+extern template EMENDO_API decltype(BasicBlend<2>) BasicBlend<2>;
+extern template EMENDO_API decltype(NormalBlend<2>) NormalBlend<2>;
 
 }  // namespace Orv::MaskBlend

@@ -16,7 +16,6 @@ template <int Variant>
 void BlendMasks(const std::list<std::shared_ptr<const RasterizedMask>>& masks, ORVImage& output,
                 const Rect& outputRect);
 
-extern template EMENDO_API void BlendMasks<2>(const std::list<std::shared_ptr<const RasterizedMask>>&, ORVImage&,
-                                              const Rect&);
+extern template EMENDO_API decltype(BlendMasks<2>) BlendMasks<2>;
 
 }  // namespace Orv::MaskRasterization

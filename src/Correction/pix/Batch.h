@@ -64,6 +64,10 @@ struct Batch {
   friend Batch Min(const Batch& a, const Batch& b) { return Apply<Batch>(Less(), a, b); }
   friend Batch Clamp(const Batch& a, const Batch& low, const Batch& high) { return Min(Max(a, low), high); }
 
+  friend Batch Select(const Mask& mask, const Batch& yes, const Batch& no) {
+    return Map([&](int k) { return mask.v[k] ? yes.v[k] : no.v[k]; });
+  }
+
   // Ordered comparisons: all bits of a lane are set where they hold.
   friend Mask operator<(const Batch& a, const Batch& b) { return Apply<Mask>(std::less<>(), a, b); }
   friend Mask operator>(const Batch& a, const Batch& b) { return Apply<Mask>(std::greater<>(), a, b); }
@@ -103,10 +107,9 @@ using I8 = Batch<std::int32_t, 1, 8>;
 using I16 = Batch<std::int32_t, 2, 8>;
 
 // `yes` in the lanes where the mask is set, else `no`.
-template <class T, int R, int L>
-Batch<T, R, L> Select(const typename Batch<T, R, L>::Mask& mask, const Batch<T, R, L>& yes,
-                      const std::type_identity_t<Batch<T, R, L>>& no) {
-  return Batch<T, R, L>::Map([&](int k) { return mask.v[k] ? yes.v[k] : no.v[k]; });
+template <int R>
+Batch<float, R, 8> Select(const Batch<std::int32_t, R, 8>& mask, float yes, float no) {
+  return Select(mask, Batch<float, R, 8>(yes), Batch<float, R, 8>(no));
 }
 
 template <int R>

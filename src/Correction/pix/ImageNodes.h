@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Check.h"
 #include "OrvFramework/Image.h"
+#include "pix/Check.h"
 #include "pix/Combinators.h"
 #include "pix/Destination.h"
 #include "pix/ImageSource.h"

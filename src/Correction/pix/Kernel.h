@@ -26,6 +26,24 @@ struct Shape<Group<B, Nc, Nr>> {
   static constexpr int kPlanes = 1, kColumns = Nc, kRows = Nr;
 };
 
+// What a kernel function may return: a batch, a group, or an array or a tuple of them.
+template <class Value>
+inline constexpr bool IsResult = false;
+template <class T, int R, int L>
+inline constexpr bool IsResult<Batch<T, R, L>> = true;
+template <class B, int Nc, int Nr>
+inline constexpr bool IsResult<Group<B, Nc, Nr>> = true;
+template <class V, std::size_t n>
+inline constexpr bool IsResult<std::array<V, n>> = IsResult<V>;
+template <class... V>
+inline constexpr bool IsResult<std::tuple<V...>> = (IsResult<V> && ...);
+
+// What a kernel hands to its function, and what it gets back.
+template <class Input, class B, Margin kReach>
+using PixelsOf = Pixels<B, decltype(std::declval<Input&>().template Rows<kReach.top, kReach.bottom>({})), kReach>;
+template <class Function, class At>
+concept ReturnsBatches = IsResult<std::decay_t<decltype(std::declval<const Function&>()(std::declval<const At&>()))>>;
+
 // One row's part of what a function returns that computes several rows at once: an array with a result for each.
 template <class Result, int kRowsAtOnce>
 struct ResultOfRow : std::tuple_element<0, Result> {};
@@ -86,7 +104,11 @@ class KernelSourceExpr : public KernelNode {
   static constexpr Margin kReach{kMargin.left, kMargin.top, kMargin.right, kMargin.bottom + kRowsAtOnce - 1};
   using Window = decltype(std::declval<Input&>().template Rows<kReach.top, kReach.bottom>({}));
   using At = Pixels<B, Window, kReach>;
+
+ public:
   using Result = std::decay_t<std::invoke_result_t<const Function&, const At&>>;
+
+ private:
   using Shape = Detail::Shape<typename ResultOfRow<Result, kRowsAtOnce>::type>;
   using Stored = std::conditional_t<std::is_void_v<StoredOrVoid>, typename Shape::Sample, StoredOrVoid>;
   static constexpr int P = Shape::kPlanes, Nc = Shape::kColumns, Nr = Shape::kRows;
@@ -194,6 +216,9 @@ class KernelSourceExpr : public KernelNode {
 // for each of the rows y, y + 1, ..., and reads the rows that these have in common once.
 template <class B, Margin kMargin = Margin{}, class Stored = void, int kWidth = B::kPixels, int kRowsAtOnce = 1,
           class Input, class Function>
+  requires Detail::ReturnsBatches<
+      Function,
+      Detail::PixelsOf<Input, B, Margin{kMargin.left, kMargin.top, kMargin.right, kMargin.bottom + kRowsAtOnce - 1}>>
 auto Kernel(std::string name, std::shared_ptr<Input> input, Function function, const Margin& margin = kMargin) {
   using Node = Detail::KernelSourceExpr<Input, B, kMargin, Stored, kWidth, kRowsAtOnce, Function>;
   return std::make_shared<Node>(std::move(name), std::move(input), margin, std::move(function));

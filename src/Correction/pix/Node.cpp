@@ -4,7 +4,7 @@
 
 #include <ostream>
 
-#include "Check.h"
+#include "pix/Check.h"
 
 namespace Pix::Detail {
 

@@ -10,12 +10,30 @@ class LinkSourceExpr;
 
 template <class Source>
 concept IsKernel = requires(Source& source, const Region& region) { source.InitInput(region, nullptr); };
+
+template <class Value, class Target>
+inline constexpr bool kHasPlacesFor = false;
+template <class Value, class T, int Nc, int Nr>
+inline constexpr bool kHasPlacesFor<Value, RowTarget<T, Nc, Nr>> = [] {
+  if constexpr (IsTuple<Value>)
+    return int(std::tuple_size_v<Value>) == Nc * Nr;
+  else
+    return Nc * Nr == 1;
+}();
+template <IsTuple Value, class... Targets>
+inline constexpr bool kHasPlacesFor<Value, std::tuple<Targets...>> = std::tuple_size_v<Value> == sizeof...(Targets);
+
+// As many planes or components as the source computes.
+template <class Destination, class Source>
+concept HasPlacesFor = !IsKernel<Source> || !HasRows<Destination> ||
+                       kHasPlacesFor<typename Source::Result, decltype(std::declval<Destination&>().Row(0))>;
 }  // namespace Detail
 
 // Runs a graph: fills the region of the destination with the source's values. First every node learns which rows
 // and columns its consumers will read; then the rows are produced from top to bottom. A kernel writes its results
 // straight into the destination, anything else is copied.
-template <class Source, class Destination>
+template <class Source, Detail::IsDestination Destination>
+  requires Detail::HasPlacesFor<Destination, Source>
 void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<Destination>& destination) {
   const Region region = destination->GetRegion();
   if (region.IsEmpty()) return;

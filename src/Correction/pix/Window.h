@@ -13,6 +13,15 @@
 
 namespace Pix::Detail {
 
+// The values of several planes: an array where all are alike, so that a colour is one however it is stored.
+template <class First, class... Rest>
+auto SideBySide(const First& first, const Rest&... rest) {
+  if constexpr ((std::is_same_v<First, Rest> && ...))
+    return std::array{first, rest...};
+  else
+    return std::tuple(first, rest...);
+}
+
 // The rows y - Before ... y + After of P planes. Where Nc samples of Nr rows form a pixel, each of the rows
 // stands for Nr.
 template <class T, int P, int Nc, int Nr, int Before, int After>
@@ -33,6 +42,10 @@ struct RowWindow {
       constexpr int kBytesAhead = kRowCount > 6 ? 128 : kRowCount == 1 && sizeof(T) < 4 ? kImageBytesAhead : 0;
       if constexpr (kBytesAhead > 0) __builtin_prefetch(Row(plane, dy) + x + kBytesAhead / sizeof(T));
       return LoadBatch<B>(Row(plane, dy) + x);
+    } else if constexpr (Nr == 1) {
+      std::array<B, Nc> components;
+      LoadInterleaved<B, Nc>(Row(plane, dy) + Nc * x, components.data());
+      return components;
     } else {
       Group<B, Nc, Nr> group;
       for (int part = 0; part < Nr; ++part) LoadInterleaved<B, Nc>(Row(plane, dy, part) + Nc * x, group.v[part]);
@@ -45,7 +58,7 @@ struct RowWindow {
       return LoadPlane<B, 0>(x, dy);
     } else {
       return [&]<int... p>(std::integer_sequence<int, p...>) {
-        return std::tuple(LoadPlane<B, p>(x, dy)...);
+        return SideBySide(LoadPlane<B, p>(x, dy)...);
       }(std::make_integer_sequence<int, P>());
     }
   }
@@ -68,7 +81,7 @@ struct ZipWindow {
   }
   template <class B>
   auto Load(std::int64_t x, int dy) const {
-    return std::apply([&](const auto&... part) { return std::tuple(part.template Load<B>(x, dy)...); }, parts);
+    return std::apply([&](const auto&... part) { return SideBySide(part.template Load<B>(x, dy)...); }, parts);
   }
   template <int part>
   const auto& Plane() const {
@@ -99,7 +112,9 @@ struct Pixels {
 
   // The input at the kernel's own pixels, or dx columns and dy rows beside them: a batch, a tuple of them for
   // several planes, or a group for interleaved components.
-  auto operator()(int dx = 0, int dy = 0) const {
+  auto operator()(int dx = 0, int dy = 0) const
+      __attribute__((diagnose_if(dx < -kReach.left || dx > kReach.right || dy < -kReach.top || dy > kReach.bottom,
+                                 "a kernel reads no further than its margin: Kernel<F16, MarginH<1>>", "error"))) {
     assert(-kReach.left <= dx && dx <= kReach.right && -kReach.top <= dy && dy <= kReach.bottom &&
            "A kernel reads no further than its margin.");
     if constexpr (plane < 0)
@@ -125,6 +140,12 @@ struct Pixels {
     return {window, column, row};
   }
 };
+
+// One part of the input alone: `Plane<0>(at)`. The others are not loaded.
+template <int i, class B, class Window, Margin kReach>
+auto Plane(const Pixels<B, Window, kReach>& at) {
+  return at.template Plane<i>()();
+}
 
 }  // namespace Pix::Detail
 

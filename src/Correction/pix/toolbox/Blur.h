@@ -3,8 +3,8 @@
 #include <array>
 #include <cmath>
 
-#include "Check.h"
 #include "Emendo/CheckedValue.h"
+#include "pix/Check.h"
 #include "pix/Kernel.h"
 #include "pix/Link.h"
 #include "pix/toolbox/Axis.h"

@@ -9,11 +9,6 @@
 
 namespace Pix::Toolbox {
 
-// The values of several planes, to add up as one.
-template <class... B>
-auto Planes(const std::tuple<B...>& planes) {
-  return std::apply([](const B&... plane) { return std::array{plane...}; }, planes);
-}
 template <class B, std::size_t n>
 void Add(const std::array<B, n>& planes, std::array<B, n>& sums) {
   for (std::size_t i = 0; i < n; ++i) sums[i] += planes[i];
@@ -49,7 +44,7 @@ auto BoxSums(Radius radius, F values) {
 template <class At, class Radius>
 auto RowSums(const At& at, Radius radius) {
   const auto half = at.template As<F8>();
-  const auto [left, right] = BoxSums<2, 8>(radius, [&](int k) { return Planes(half(k)); });
+  const auto [left, right] = BoxSums<2, 8>(radius, [&](int k) { return half(k); });
   std::array<F16, std::tuple_size_v<decltype(half())>> sums;
   for (std::size_t i = 0; i < sums.size(); ++i) {
     sums[i].v[0] = left[i].v[0];
@@ -91,9 +86,7 @@ auto GuidedFilterPart1(std::shared_ptr<Guide> guide, std::shared_ptr<Input> inpu
       horizontal);
   auto coefficientSums = Kernel<F8, MarginV<maxRadius>, void, 16, kCoefficientsAtOnce>(
       "GF-1/3v", std::move(coefficients),
-      [radius](const auto& at) {
-        return BoxSums<kCoefficientsAtOnce, 1>(radius, [&](int k) { return Planes(at(0, k)); });
-      },
+      [radius](const auto& at) { return BoxSums<kCoefficientsAtOnce, 1>(radius, [&](int k) { return at(0, k); }); },
       vertical);
   return Kernel<F16, MarginH<maxRadius>>(
       "GF-1/3h", std::move(coefficientSums),

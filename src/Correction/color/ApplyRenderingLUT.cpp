@@ -1,0 +1,103 @@
+#include "Emendo/ApplyRenderingLUT.h"
+
+#include "Emendo/CheckedValue.h"
+#include "color/RenderingTable.h"
+#include "pix/ImageNodes.h"
+#include "pix/Run.h"
+#include "shared/SampleTypeSwitch.h"
+
+namespace {
+
+using Orv::kWhite;
+using Pix::F32;
+using Components = std::array<F32, 4>;
+using Colors = Pix::RGB<F32>;
+
+constexpr Orv::SampleLayout kRGB = Orv::kSampleLayoutRGB_Planar, kRGBA = Orv::kSampleLayoutRGBA_Planar,
+                            kCMYK = Orv::kSampleLayoutCMYK_Planar, kInterleaved3{9}, kInterleaved4{13};
+
+// A table together with the way from a code to a position in it. All pipelines share this one function.
+struct Rendering {
+  Orv::RenderingTable table;
+  Orv::Lut3D::Sampling sampling;
+  float white;
+
+  [[gnu::noinline]] Components operator()(const Colors& codes) const {
+    return table(PerChannel(codes, [&](const F32& code) {
+      const F32 v = Max(code, 0.f);
+      if (sampling == Orv::Lut3D::kUniform) return v * (Orv::RenderingTable::kLastNode / white);
+      return v * 69.3f / (v + 3276.7f);
+    }));
+  }
+};
+
+template <class Source, class Destination, class Function>
+void Run(const Source& source, const Destination& destination, const Function& function) {
+  Pix::ProcessRegion(Pix::Kernel<F32>("?", source, function), destination);
+}
+
+// Colours without an alpha channel.
+template <class Out, class Source>
+void RenderColors(const Rendering& rendering, const Source& source, ORVImage& output, const Orv::Rect& all) {
+  const auto components = [rendering](const auto& at) { return rendering(at()); };
+  const float scale = std::is_same_v<Out, float> ? 1 / rendering.white : 1;
+  const auto colors = [=](const auto& at) {
+    const auto [r, g, b, unused] = components(at);
+    return scale * Colors{r, g, b};
+  };
+  if (output.GetSampleLayout() == kRGB)
+    Run(source, Pix::MakeZip<Out>(output, all), colors);
+  else if (output.GetSampleLayout() == kCMYK)
+    Run(source, Pix::MakeZip<Out, kCMYK>(output, all), components);
+  else
+    Run(source, Pix::MakeGroup<Out, 4>(output, all), components);
+}
+
+template <class In, class Out>
+void Render(const Rendering& rendering, const ORVImage& input, ORVImage& output) {
+  const Orv::Rect all = Orv::Rect::FromSize(input.GetSize());
+  if (input.GetSampleLayout() == kRGB) {
+    RenderColors<Out>(rendering, Pix::MakeZip<const In>(input, all), output, all);
+  } else if (input.GetSampleLayout() == kInterleaved3) {
+    RenderColors<Out>(rendering, Pix::MakeGroup<const In, 3>(input, all), output, all);
+  } else {
+    const auto source = Pix::MakeZip<const In, kRGBA>(input, all);
+    Run(source, Pix::MakeZip<Out, kRGBA>(output, all), [rendering](const auto& at) {
+      const auto [r, g, b, alpha] = at();
+      Components result = rendering({r, g, b});
+      result[3] = alpha * (kWhite<Out> / kWhite<In>);
+      return result;
+    });
+  }
+}
+
+}  // namespace
+
+template <int Variant>
+void ApplyRenderingLUT_throws(Orv::Lut3D::Sampling sampling, const std::vector<float>& lut, const ORVImage& input,
+                              ORVImage& output) {
+  PRECONDITION((input.GetWidth() == output.GetWidth() && input.GetHeight() == output.GetHeight()) &&
+               "Invalid image size");
+  if (sampling != Orv::Lut3D::kUniform) {
+    const auto layout = kRGB;
+    PRECONDITION(input.GetSampleLayout() == layout && "Invalid sample layout");
+    PRECONDITION(output.GetSampleLayout() == layout && "Invalid sample layout");
+    PRECONDITION(input.GetSampleType() == Orv::kSampleType16s && "Invalid sample type");
+    PRECONDITION(output.GetSampleType() == Orv::kSampleType16s && "Invalid sample type");
+  }
+
+  using namespace Orv::TypeSafe;
+  Orv::SwitchOnExplicitType<std::uint8_t, std::int16_t>(input.GetSampleType(), [&](auto inputType) {
+    using In = typename decltype(inputType)::type;
+    const Orv::SampleLayout from = CheckedEnum<Orv::SampleLayout, kRGB, kRGBA, kInterleaved3>(input.GetSampleLayout());
+    Orv::SwitchOnExplicitType<std::uint8_t, std::int16_t, float>(output.GetSampleType(), [&](auto outputType) {
+      using Out = typename decltype(outputType)::type;
+      const Orv::SampleLayout to =
+          CheckedEnum<Orv::SampleLayout, kRGB, kRGBA, kCMYK, kInterleaved4>(output.GetSampleLayout());
+      if ((from == kRGBA) != (to == kRGBA)) throw std::runtime_error("Not Implemented Yet");
+      Render<In, Out>({Orv::RenderingTable(lut), sampling, kWhite<In>}, input, output);
+    });
+  });
+}
+
+template EMENDO_API decltype(ApplyRenderingLUT_throws<2>) ApplyRenderingLUT_throws<2>;

@@ -1,0 +1,33 @@
+#include "Emendo/BlurCorAPI.h"
+
+#include "pix/ImageNodes.h"
+#include "pix/Run.h"
+#include "pix/toolbox/Blur.h"
+
+namespace Orv::BlurCorAPI {
+
+namespace {
+
+template <class Source, class Blurred>
+auto Sharpen(const std::shared_ptr<Source>& source, const std::shared_ptr<Blurred>& blurred, float amount) {
+  const float low = amount == 0 ? -32768.f : 0.f;  // an unchanged picture keeps its negative codes
+  return Pix::Kernel<Pix::F16>("?", Pix::Zip(source, blurred), [amount, low](const auto& at) {
+    const auto [value, blur] = at();
+    return Clamp((value - blur) * amount + value, low, 32767.f);
+  });
+}
+
+}  // namespace
+
+template <int Variant>
+void ApplySharpen_throws(const ORVImage& input, const Rect& validRect, const SharpnessParameters& parameters,
+                         const Rect& outputRect, ORVImage& output) {
+  const auto source = Pix::InChannel<std::int16_t>(input, 0, validRect);
+  const auto destination = Pix::OutChannel<std::int16_t>(output, 0, outputRect);
+  const auto blurred = Pix::Toolbox::BlurWithRadius(source, parameters.radius);
+  Pix::ProcessRegion(Sharpen(source, blurred, parameters.amount), destination);
+}
+
+template EMENDO_API decltype(ApplySharpen_throws<2>) ApplySharpen_throws<2>;
+
+}  // namespace Orv::BlurCorAPI

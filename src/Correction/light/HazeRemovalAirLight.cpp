@@ -1,0 +1,95 @@
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "Emendo/HazeRemoval.h"
+#include "light/HazeModel.h"
+#include "pix/ImageNodes.h"
+#include "pix/Run.h"
+
+namespace Orv::HazeRemoval {
+
+namespace {
+
+constexpr int kBrightestCode = 32767;
+constexpr int kLastUnsaturatedCode = 32638;
+
+// The pixels of one brightness.
+struct Colours {
+  double r = 0, g = 0, b = 0;
+  double count = 0;
+};
+
+// The dark channel's value that a hundredth of all pixels reach. The count of 0 does not matter.
+int FindBrightLevel(const std::vector<std::int64_t>& counts, std::int64_t pixels) {
+  const auto wanted = std::max<std::int64_t>(1, std::int64_t(float(pixels) / 100.f));
+  std::int64_t sum = 0;
+  for (int level = kBrightestCode; level > 0; --level)
+    if ((sum += counts[level]) >= wanted) return level;
+  return 0;
+}
+
+int FindMedianBrightness(const std::vector<Colours>& colours) {
+  double total = 0, sum = 0;
+  for (const Colours& some : colours) total += some.count;
+  for (int brightness = kBrightestCode; brightness > 0; --brightness)
+    if (2 * (sum += colours[brightness].count) > total) return brightness;
+  return 0;
+}
+
+// The sum of the colours at a brightness. Where they are few, brighter ones count too, the less the further away.
+Colours SumAround(const std::vector<Colours>& colours, int median) {
+  constexpr double kEnough = 20;
+  if (colours[median].count > kEnough) return colours[median];
+  Colours sum;
+  for (int brightness = median; brightness <= kBrightestCode && sum.count <= kEnough; ++brightness) {
+    const Colours& some = colours[brightness];
+    const float weight = float(brightness - kBrightestCode) / float(median - kBrightestCode);
+    sum.r += weight * some.r;
+    sum.g += weight * some.g;
+    sum.b += weight * some.b;
+    sum.count += float(some.count) * weight;
+  }
+  return sum;
+}
+
+}  // namespace
+
+template <int Variant>
+std::array<float, 3> Details::GetAirLightWhereDarkChannelIsBright(const ORVImage& image, const ORVImage& darkChannel) {
+  const auto picture = Pix::MakeZip<const std::int16_t>(image, Rect::FromSize(image.GetSize()));
+  const auto darkest = Pix::InChannel<std::int16_t>(darkChannel, 0, Rect::FromSize(darkChannel.GetSize()));
+  const Pix::Region all = Pix::ToRegion(image.GetValidRect());
+  // Calls a function for the unsaturated pixels that the dark channel shows at least this bright.
+  const auto forEachPixel = [&](int brightness, auto function) {
+    const auto sink = Pix::Sink<std::int16_t>(all, [&](const auto& at) {
+      const auto [colour, dark] = at();
+      const auto [r, g, b] = colour;
+      if (dark >= brightness && std::max({r, g, b}) <= kLastUnsaturatedCode) function(dark, r, g, b);
+    });
+    Pix::ProcessRegion(Pix::Zip(picture, darkest), sink);
+  };
+
+  std::vector<std::int64_t> counts(kBrightestCode + 1);
+  forEachPixel(0, [&](int dark, int, int, int) { ++counts[dark]; });
+  const int bright = FindBrightLevel(counts, std::int64_t(image.GetWidth()) * image.GetHeight());
+
+  std::vector<Colours> colours(kBrightestCode + 1);
+  forEachPixel(bright, [&](int, int r, int g, int b) {
+    Colours& same = colours[std::max(0, int(std::nearbyint(float(r + g + b) / 3.f)))];
+    same.r += r;
+    same.g += g;
+    same.b += b;
+    ++same.count;
+  });
+
+  const Colours sum = SumAround(colours, FindMedianBrightness(colours));
+  if (sum.count == 0) return {1, 1, 1};
+  const auto level = [&sum](double channel) { return std::max(1.f, float(channel / sum.count)) * kPerCode; };
+  return {level(sum.r), level(sum.g), level(sum.b)};
+}
+
+template EMENDO_API decltype(Details::GetAirLightWhereDarkChannelIsBright<2>)
+    Details::GetAirLightWhereDarkChannelIsBright<2>;
+
+}  // namespace Orv::HazeRemoval

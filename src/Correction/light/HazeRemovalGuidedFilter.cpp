@@ -1,0 +1,135 @@
+#include "light/HazeRemovalGuidedFilter.h"
+
+#include <functional>
+
+#include "Emendo/HazeRemoval.h"
+#include "pix/ImageNodes.h"
+#include "pix/Ruler.h"
+#include "pix/Run.h"
+#include "pix/toolbox/GuidedFilter.h"
+#include "pix/toolbox/Pyramid.h"
+
+namespace Orv::HazeRemoval {
+
+using Pix::F16, Pix::MakeLink, Pix::Unzip, Pix::Zip;
+
+namespace Details {
+
+namespace {
+
+// The filter of one level: 7 x 7 pixels.
+Coefficients GuidedFilter(const Link& guide, const Link& input) {
+  constexpr float kEpsilon = 0.00067081006f;
+  const auto coefficients = Pix::Toolbox::GuidedFilterPart1<3>(guide, input, kEpsilon);
+  return Zip(MakeLink(Unzip<0>(coefficients)), MakeLink(Unzip<1>(coefficients)));
+}
+
+auto ApplyCoefficients(const Link& guide, const Coefficients& coefficients) {
+  return Pix::Toolbox::GuidedFilterPart2(guide, Unzip<0>(coefficients), Unzip<1>(coefficients), 0, 1);
+}
+
+using CoarsestLevel = std::function<Coefficients(const Link& guide, const Link& input)>;
+
+// Filters the half-sized pictures first, puts the result in place of the input's low frequencies, and filters that.
+Coefficients FilterLevels(int scales, const Link& guide, const Link& input, const CoarsestLevel& filterCoarsest) {
+  CONDITION(scales >= 0);
+  if (scales == 0) return filterCoarsest(guide, input);
+  using Pix::Toolbox::AntiAliasing, Pix::Toolbox::Down1, Pix::Toolbox::Up1;
+  const Link halfGuide = MakeLink(Down1<AntiAliasing::kOff>(guide));
+  const Link halfInput = MakeLink(Down1<AntiAliasing::kOff>(input));
+  const Coefficients half = FilterLevels(scales - 1, halfGuide, halfInput, filterCoarsest);
+  const auto filtered = ApplyCoefficients(halfGuide, half);
+  const auto mixed = Pix::Kernel<F16>("?", Zip(input, Up1(halfInput), Up1(filtered)), [](const auto& at) {
+    const auto [value, low, filteredLow] = at();
+    return value - low + filteredLow;
+  });
+  return GuidedFilter(guide, MakeLink(mixed));
+}
+
+}  // namespace
+
+Coefficients PartialMultiscaleGuidedFilter(int scales, const Link& guide, const Link& input) {
+  return FilterLevels(scales, guide, input, GuidedFilter);
+}
+
+Coefficients ApproximateMultiscaleGuidedFilter(int scales, const Link& guide, const Link& input, const Link& coarseA,
+                                               const Link& coarseB) {
+  return FilterLevels(scales, guide, input, [&](const Link&, const Link&) { return Zip(coarseA, coarseB); });
+}
+
+}  // namespace Details
+
+namespace {
+
+auto MakeGuide(const ORVImage& image, const Rect& rect) {
+  return MakeLink(Pix::Kernel<F16>("?", Pix::MakeZip<const std::int16_t>(image, rect), [](const auto& at) {
+    const auto [r, g, b] = at();
+    return (r + g + b) * (1.f / (3 * 32767));
+  }));
+}
+
+auto MakeInput(const ORVImage& image, const Rect& rect) {
+  return MakeLink(Pix::Kernel<F16>("?", Pix::InChannel<std::int16_t>(image, 0, rect),
+                                   [](const auto& at) { return at() * (1.f / 32767); }));
+}
+
+}  // namespace
+
+template <int Variant>
+void ApplyPartialMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& input, int scales,
+                                               ORVImage& outputA, ORVImage& outputB) {
+  const auto whole = [](const ORVImage& some) { return Rect::FromSize(some.GetSize()); };
+  const auto guide = MakeGuide(image, whole(image));
+  const auto filtered = MakeInput(input, whole(input));
+  const auto a = Pix::OutChannel<float>(outputA, 0, whole(outputA));
+  const auto destination = Zip(a, Pix::OutChannel<float>(outputB, 0, whole(outputB)));
+  Pix::ProcessRegion(Details::PartialMultiscaleGuidedFilter(scales, guide, filtered), destination);
+}
+
+template <int Variant>
+void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& a, const ORVImage& b,
+                                                   const Rect& rect, ORVImage& output, const Rect& outputRect) {
+  const auto guide = MakeGuide(image, rect);
+  const auto slope = MakeLink(Pix::InChannel<float>(a, 0, rect));
+  const auto offset = MakeLink(Pix::InChannel<float>(b, 0, rect));
+  const auto destination = Pix::OutChannel<float>(output, 0, outputRect);
+  Pix::ProcessRegion(Details::ApplyCoefficients(guide, Zip(slope, offset)), destination);
+}
+
+template <int Variant>
+void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& input, const Rect& rect,
+                                                   const ORVImage& coarseA, const ORVImage& coarseB,
+                                                   const Rect& coarseRect, int scales, ORVImage& output,
+                                                   const Rect& outputRect) {
+  const auto guide = MakeGuide(image, rect);
+  const auto filtered = MakeInput(input, rect);
+  const auto a = MakeLink(Pix::InChannel<float>(coarseA, 0, coarseRect));
+  const auto b = MakeLink(Pix::InChannel<float>(coarseB, 0, coarseRect));
+  const auto destination = Pix::OutChannel<float>(output, 0, outputRect);
+  const auto coefficients = Details::ApproximateMultiscaleGuidedFilter(scales, guide, filtered, a, b);
+  Pix::ProcessRegion(Details::ApplyCoefficients(guide, coefficients), destination);
+}
+
+template <int Variant>
+Rect GetInputROIForApproximateMultiscaleGuidedFilter_throws(int scales, const Rect& outputRect) {
+  PRECONDITION(scales > 0);
+  const auto input = std::make_shared<Pix::Detail::InputRuler>();
+  const auto other = [] { return MakeLink(std::make_shared<Pix::Detail::InputRuler>()); };
+  const auto guide = other();
+  const auto coefficients =
+      Details::ApproximateMultiscaleGuidedFilter(scales, guide, MakeLink(input), other(), other());
+  Details::ApplyCoefficients(guide, coefficients)->PreferredInputRegion(Pix::ToRegion(outputRect));
+  return Pix::ToRect(input->GetMeasuredRegion());
+}
+
+template EMENDO_API decltype(ApplyPartialMultiscaleGuidedFilter_throws<2>) ApplyPartialMultiscaleGuidedFilter_throws<2>;
+template EMENDO_API void ApplyApproximateMultiscaleGuidedFilter_throws<2>(const ORVImage&, const ORVImage&,
+                                                                          const ORVImage&, const Rect&, ORVImage&,
+                                                                          const Rect&);
+template EMENDO_API void ApplyApproximateMultiscaleGuidedFilter_throws<2>(const ORVImage&, const ORVImage&, const Rect&,
+                                                                          const ORVImage&, const ORVImage&, const Rect&,
+                                                                          int, ORVImage&, const Rect&);
+template EMENDO_API decltype(GetInputROIForApproximateMultiscaleGuidedFilter_throws<2>)
+    GetInputROIForApproximateMultiscaleGuidedFilter_throws<2>;
+
+}  // namespace Orv::HazeRemoval

@@ -1,0 +1,95 @@
+#include <algorithm>
+
+#include "Emendo/HazeRemoval.h"
+#include "light/HazeModel.h"
+#include "pix/ImageNodes.h"
+#include "pix/Run.h"
+#include "shared/ThreadPoolJobs.h"
+
+namespace Orv::HazeRemoval {
+
+namespace {
+
+// Floats added one after the other. A long sum would swallow small numbers, so it is kept in parts.
+class Sum {
+ public:
+  void Add(float value) {
+    part_ += value;
+    if (++count_ % 4096 != 0) return;
+    total_ += part_;
+    part_ = 0;
+  }
+  float Get() const { return float(total_ + part_); }
+  std::int64_t GetCount() const { return count_; }
+
+ private:
+  double total_ = 0;
+  float part_ = 0;
+  std::int64_t count_ = 0;
+};
+
+struct Luminances {
+  Sum picture, cleared;
+};
+
+// Of the pixels of a band before and after clearing, which brightens none of them.
+Luminances SumLuminances(const ORVImage& image, const ORVImage& darkChannel, const Rect& band,
+                         const std::array<float, 3>& airLight) {
+  const auto colours = Pix::MakeZip<const std::int16_t>(image, band);
+  const auto haze = Pix::InChannel<std::int16_t>(darkChannel, 0, band);
+  const auto luminances = Pix::Kernel<F16>("?", Pix::Zip(colours, haze), [airLight](const auto& at) {
+    const auto [codes, darkCode] = at();
+    const auto [codeR, codeG, codeB] = codes;
+    const F16 r = codeR * kPerCode, g = codeG * kPerCode, b = codeB * kPerCode;
+    const Clearing clear(darkCode * kPerCode);
+    const F16 luminance = Luminance(r, g, b);
+    const F16 cleared = Luminance(clear(r, airLight[0]), clear(g, airLight[1]), clear(b, airLight[2]));
+    return std::array{luminance, Min(cleared, luminance)};
+  });
+
+  Luminances sums;
+  const Pix::Region region = Pix::ToRegion(band);
+  const auto sink = Pix::Sink<float>(region, [&sums](const auto& at) {
+    const auto [picture, cleared] = at();
+    sums.picture.Add(picture);
+    sums.cleared.Add(cleared);
+  });
+  Pix::ProcessRegion(luminances, sink);
+  return sums;
+}
+
+}  // namespace
+
+template <int Variant>
+float EstimateLuminanceDecay_throws(const ORVImage& inputImage, const ORVImage& darkChannel,
+                                    const std::array<float, 3>& airLight) {
+  PRECONDITION(inputImage.GetSampleType() == Orv::kSampleType16s);
+  PRECONDITION(darkChannel.GetSampleType() == Orv::kSampleType16s);
+  CONDITION(Orv::ThreadPool::ExecutionThreadPool() && "ThreadPool not initialized");
+  ThreadPool& pool = *ThreadPool::ExecutionThreadPool();
+
+  const int threads = std::max(1, pool.threadCount), height = inputImage.GetHeight();
+  const int bandHeight = int(Pix::Detail::CeilDivide(height, threads));
+  std::vector<std::function<Luminances()>> jobs;
+  for (int top = 0; top < height; top += bandHeight) {
+    Rect band(0, top, inputImage.GetWidth(), bandHeight);
+    if (band.Clip(inputImage.GetValidRect()))
+      jobs.push_back([&, band] { return SumLuminances(inputImage, darkChannel, band, airLight); });
+  }
+
+  float picture = 0, cleared = 0;
+  std::int64_t count = 0;
+  for (const Luminances& sums : RunOnThreadPool(pool, jobs)) {
+    picture += sums.picture.Get();
+    cleared += sums.cleared.Get();
+    count += sums.picture.GetCount();
+  }
+  const float pictureMean = picture / float(count), clearedMean = cleared / float(count);
+  const float product = clearedMean * pictureMean;
+  // Without pixels both are not-a-number, which counts as the least.
+  return std::max(0.001f, pictureMean - product) / std::max(0.001f, clearedMean - product);
+}
+
+template EMENDO_API decltype(EstimateLuminanceDecay_throws<2>) EstimateLuminanceDecay_throws<2>;
+
+}  // namespace Orv::HazeRemoval

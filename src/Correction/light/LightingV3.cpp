@@ -1,0 +1,180 @@
+#include "Emendo/LightingV3.h"
+
+#include "light/LightingV3Exposure.h"
+#include "light/LightingV3Gain.h"
+#include "shared/CodeTable.h"
+
+namespace Orv::LightingV3 {
+
+namespace {
+
+using RGB = Pix::RGB<F16>;
+
+RGB LookUpChannels(const short* table, const RGB& color) {
+  return PerChannel(color, [=](const F16& code) { return LookUp(table, code); });
+}
+
+F16 WeightedSum(const std::array<float, 3>& weights, const RGB& color) {
+  return weights[0] * color[0] + weights[1] * color[1] + weights[2] * color[2];
+}
+
+// Without masks all pixels are alike.
+template <class Function, class Run>
+void RunWithTable(const Exposure& exposure, const Rect& rect, const Function& function, const Run& run) {
+  if (exposure.HasMasks())
+    run(function);
+  else
+    RunWithTables(rect, run, function);
+}
+
+}  // namespace
+
+template <int Variant>
+void ComputeLuminanceAndApplyTC_throws(const ORVImage& input, const Rect& rect,
+                                       const std::array<float, 3>& luminanceWeights, const int* composedLuminanceLUT,
+                                       ORVImage& output) {
+  PRECONDITION(composedLuminanceLUT != nullptr && "LUT pointer must not be NULL");
+  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
+  const auto destination = Pix::OutChannel<std::int16_t>(output, 0, rect);
+  const auto graph = Pix::Kernel<F16>("luminance", source, [=](const auto& at) {
+    return LookUp(composedLuminanceLUT, WeightedSum(luminanceWeights, at()));
+  });
+  Pix::ProcessRegion(graph, destination);
+}
+
+template <int Variant>
+void ComputeLuminanceWithoutLocalSelectiveTone_throws(const ORVImage& input, const Rect& rect, float exposure,
+                                                      const Lut& forwardOutputLUT,
+                                                      const std::vector<MaskWithParams<float>>& masks,
+                                                      const ApplyData_Pix& applyData, ORVImage& output) {
+  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
+  const auto destination = Pix::OutChannel<std::int16_t>(output, 0, rect);
+  const int* const codes = applyData.composedLuminanceLUT.BufferAs<int>();
+  PRECONDITION(applyData.composedLuminanceLUT.Size() > 32767 && "The table is too short.");
+  const Exposure exposed(exposure, masks, applyData);
+  const FloatTable forwardOutput(forwardOutputLUT);
+
+  const auto expose = [&](const F16& luminance, const auto& at) {
+    return forwardOutput(exposed.Apply(Pix::Convert<float>(LookUp(codes, luminance)), at));
+  };
+  RunWithTable(exposed, rect, expose, [&](const auto& exposedLuminance) {
+    const auto graph = Pix::Kernel<F16>("exposed luminance", source,
+                                        [exposedLuminance, weights = applyData.luminanceWeights](const auto& at) {
+                                          return exposedLuminance(WeightedSum(weights, at()), at);
+                                        });
+    Pix::ProcessRegion(graph, destination);
+  });
+}
+
+template <int Variant>
+void ApplyGain_throws(const ORVImage& input, const ORVImage& filtered, const Rect& rect, const float* gainLUT,
+                      const short* preGainLUT, const short* postGainLUT, ORVImage& output) {
+  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
+  const auto smoothed = Pix::InChannel<std::int16_t>(filtered, 0, rect);
+  const auto destination = Pix::MakeZip<std::int16_t>(output, rect);
+  PRECONDITION(gainLUT != nullptr && "LUT pointer must not be NULL");
+  const auto graph = Pix::Kernel<F16>("gain", Pix::Zip(source, smoothed), [=](const auto& at) {
+    auto [color, luminance] = at();
+    if (preGainLUT) color = LookUpChannels(preGainLUT, color);
+    color = ApplyGainWithHighlightCompression(color, LookUp(gainLUT, luminance));
+    return postGainLUT ? LookUpChannels(postGainLUT, color) : color;
+  });
+  Pix::ProcessRegion(graph, destination);
+}
+
+template <int Variant>
+void ComputeGainAndApplyToImage_throws(const ORVImage& input, const ORVImage& filtered, const Rect& rect,
+                                       float exposure, const std::vector<MaskWithParams<float>>& masks,
+                                       const ApplyData_Pix& applyData, const Lut& backwardInputLUT,
+                                       const Lut& inverseAutoLightingLUT, ORVImage& output) {
+  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
+  const auto smoothed = Pix::InChannel<std::int16_t>(filtered, 0, rect);
+  const auto destination = Pix::MakeZip<std::int16_t>(output, rect);
+
+  const Exposure exposed(exposure, masks, applyData);
+  const FloatTable backwardInput(backwardInputLUT), inverseAutoLighting(inverseAutoLightingLUT),
+      inverseBody(applyData.inverseBodyTCLUT);
+  std::optional<FloatTable> inverseFakeISOGain;
+  if (applyData.inverseFakeISOGainLUT.IsInitialized()) inverseFakeISOGain.emplace(applyData.inverseFakeISOGainLUT);
+  const auto contrast = ContrastTables::Of(applyData);
+
+  const auto findGain = [&](const F16& luminance, const auto& at) {
+    F16 original = inverseBody(inverseAutoLighting(exposed.Remove(backwardInput(luminance), at)));
+    if (inverseFakeISOGain) original = (*inverseFakeISOGain)(original);
+    return FindGain(original, inverseBody(luminance));
+  };
+  RunWithTable(exposed, rect, findGain, [&](const auto& gainAt) {
+    const auto graph =
+        Pix::Kernel<F16>("gain of the tone chain", Pix::Zip(source, smoothed), [gainAt, contrast](const auto& at) {
+          const auto [color, luminance] = at();
+          const F16 gain = gainAt(luminance, at);
+          if (!contrast) return ApplyGainWithHighlightCompression(color, gain);
+          return PerChannel(ApplyGainWithHighlightCompression(PerChannel(color, contrast->remove), gain),
+                            contrast->apply);
+        });
+    Pix::ProcessRegion(graph, destination);
+  });
+}
+
+namespace {
+
+// The three steps, and the copies that the host keeps of what passes between them.
+template <class ComputeLuminance, class ApplyGain>
+void ApplyLighting(const ORVImage& input, const Rect& inROI, const Rect& outROI, int radius,
+                   LightingV3Mask& lightingMask, ORVImage& output, ComputeLuminance computeLuminance,
+                   ApplyGain applyGain) {
+  ORVImageLocal luminance, filtered;
+  PRECONDITION(ORVImage_Create(&luminance, input.GetSize(), Orv::kSampleType16s, Orv::kSampleLayoutY, &inROI));
+  computeLuminance(luminance);
+  PRECONDITION(ORVImage_Create(&filtered, output.GetSize(), Orv::kSampleType16s, Orv::kSampleLayoutY, &outROI));
+  ApplyFastGuidedFilterWithBlur_throws<2>(luminance, inROI, radius, filtered, outROI);
+  PRECONDITION(lightingMask.GetLuminanceImage() != nullptr && lightingMask.GetFilteredImage() != nullptr);
+  PRECONDITION(lightingMask.GetLuminanceImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, luminance));
+  PRECONDITION(lightingMask.GetFilteredImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, filtered));
+  applyGain(filtered);
+}
+
+}  // namespace
+
+template <int Variant>
+void ApplyGlobalLightingV3_throws(const ORVImage& input, const Rect& inROI, const Rect& outROI,
+                                  const std::array<float, 3>& luminanceWeights, const int* composedLuminanceLUT,
+                                  int radius, const float* gainLUT, const short* preGainLUT, const short* postGainLUT,
+                                  LightingV3Mask& lightingMask, ORVImage& output) {
+  const auto computeLuminance = [&](ORVImage& luminance) {
+    ComputeLuminanceAndApplyTC_throws<Variant>(input, inROI, luminanceWeights, composedLuminanceLUT, luminance);
+  };
+  const auto applyGain = [&](const ORVImage& filtered) {
+    ApplyGain_throws<Variant>(input, filtered, outROI, gainLUT, preGainLUT, postGainLUT, output);
+  };
+  ApplyLighting(input, inROI, outROI, radius, lightingMask, output, computeLuminance, applyGain);
+}
+
+template <int Variant>
+void ApplyExposureAndGlobalSelectiveTone_throws(const ORVImage& input, const Rect& inROI, const Rect& outROI,
+                                                const std::vector<MaskWithParams<float>>& masks,
+                                                const ApplyData_Pix& applyData, float exposure,
+                                                const Lut& forwardOutputLUT, const Lut& backwardInputLUT, int radius,
+                                                const Lut& inverseAutoLightingLUT, LightingV3Mask& lightingMask,
+                                                ORVImage& output) {
+  const auto computeLuminance = [&](ORVImage& luminance) {
+    ComputeLuminanceWithoutLocalSelectiveTone_throws<Variant>(input, inROI, exposure, forwardOutputLUT, masks,
+                                                              applyData, luminance);
+  };
+  const auto applyGain = [&](const ORVImage& filtered) {
+    ComputeGainAndApplyToImage_throws<Variant>(input, filtered, outROI, exposure, masks, applyData, backwardInputLUT,
+                                               inverseAutoLightingLUT, output);
+  };
+  ApplyLighting(input, inROI, outROI, radius, lightingMask, output, computeLuminance, applyGain);
+}
+
+template EMENDO_API decltype(ApplyGlobalLightingV3_throws<2>) ApplyGlobalLightingV3_throws<2>;
+template EMENDO_API decltype(ApplyExposureAndGlobalSelectiveTone_throws<2>)
+    ApplyExposureAndGlobalSelectiveTone_throws<2>;
+template EMENDO_API decltype(ComputeLuminanceAndApplyTC_throws<2>) ComputeLuminanceAndApplyTC_throws<2>;
+template EMENDO_API decltype(ComputeLuminanceWithoutLocalSelectiveTone_throws<2>)
+    ComputeLuminanceWithoutLocalSelectiveTone_throws<2>;
+template EMENDO_API decltype(ApplyGain_throws<2>) ApplyGain_throws<2>;
+template EMENDO_API decltype(ComputeGainAndApplyToImage_throws<2>) ComputeGainAndApplyToImage_throws<2>;
+
+}  // namespace Orv::LightingV3

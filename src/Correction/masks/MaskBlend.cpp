@@ -1,0 +1,139 @@
+#include "Emendo/MaskBlend.h"
+
+#include "pix/ImageNodes.h"
+#include "pix/Run.h"
+#include "shared/BlendFormulas.h"
+#include "shared/MaskSampling.h"
+#include "shared/SampleTypeSwitch.h"
+
+namespace Orv::MaskBlend {
+
+namespace {
+
+using Blending::Color;
+using Pix::F16;
+
+// From `a` where t is 0 to `b` where it is 1.
+template <std::size_t channels>
+std::array<F16, channels> Mix(const F16& t, std::array<F16, channels> a, const std::array<F16, channels>& b) {
+  for (std::size_t i = 0; i < channels; ++i) a[i] = Lerp(t, a[i], b[i]);
+  return a;
+}
+F16 Mix(const F16& t, const F16& a, const F16& b) { return Lerp(t, a, b); }  // a grey picture's
+
+// The modes differ in this function alone. The batches are passed in registers.
+template <BlendingMode mode, class T>
+[[gnu::regcall]] Color BlendBatch(F16 weight, Color original, Color processed) {
+  constexpr float scale = 1 / kWhite<T>;
+  return Mix(weight, original, kWhite<T> * Blending::Blend<mode>(scale * original, scale * processed));
+}
+
+template <class T, class Original, class Processed, class Destination>
+void Blend(const Original& original, const Processed& processed, const std::shared_ptr<const RasterizedMask>& mask,
+           BlendingMode mode, const Destination& destination) {
+  const auto blend = Blending::SelectForMode(mode, [](auto constant) { return &BlendBatch<constant, T>; });
+  const MaskSampler sampler(mask);
+  const auto blended = Pix::Kernel<F16>("blend", Pix::Zip(original, processed), [=](const auto& at) {
+    const F16 weight = sampler(at);
+    const Color below = Plane<0>(at);
+    if (All(weight == 0.f)) return below;  // most of a picture, when a brush paints the mask
+    const auto above = Plane<1>(at);
+    const Color result = blend(weight, below, {above[0], above[1], above[2]});
+    if constexpr (above.size() == 4)
+      return Mix(above[3] * (1 / kWhite<T>), below, result);
+    else
+      return result;
+  });
+  Pix::ProcessRegion(blended, destination);
+}
+
+template <class Picture, class Destination>
+void BlendLayers(const Picture& original, const std::vector<Picture>& layers, const std::vector<MaskSampler>& masks,
+                 const Destination& destination) {
+  const auto blended = Pix::Kernel<F16>("layers", Pix::Zip(original, Pix::Zip(layers)), [&](const auto& at) {
+    auto result = Plane<0>(at);
+    const auto layer = Plane<1>(at);
+    for (std::size_t i = 0; i < masks.size(); ++i) {
+      const F16 weight = masks[i](at);
+      if (!All(weight == 0.f)) result = Mix(weight, result, layer(i));
+    }
+    return result;
+  });
+  Pix::ProcessRegion(blended, destination);
+}
+
+}  // namespace
+
+template <int Variant>
+void BasicBlend(const ORVImage& orig, const ORVImage& processed, const Rect& rect, BlendingMode mode,
+                std::shared_ptr<const RasterizedMask> mask, ORVImage& output) {
+  constexpr const char* kFunction = "Orv::MaskBlend::BasicBlend";
+  LOCATED_CONDITION(kFunction, 220,
+                    orig.GetSampleType() == output.GetSampleType() && orig.GetSampleType() == processed.GetSampleType(),
+                    "BlendApplier: orig={}, processed={} and output={} images must have the same sample type.",
+                    orig.GetSampleType(), processed.GetSampleType(), output.GetSampleType());
+  LOCATED_CONDITION(kFunction, 222, orig.GetSampleLayout() == output.GetSampleLayout(),
+                    "BlendApplier: orig={} and output={} images must have the same sample layout",
+                    orig.GetSampleLayout(), output.GetSampleLayout());
+  const bool hasAlpha = processed.GetNbInterlacingChannels() == 4;
+  if (hasAlpha)
+    LOCATED_CONDITION(kFunction, 231, Orv::kSampleLayoutRGBA_Interlaced == processed.GetSampleLayout(),
+                      "BlendApplier: processed image must have RGBA_Interlaced layout, got {}",
+                      processed.GetSampleLayout());
+  else
+    LOCATED_CONDITION(kFunction, 226, orig.GetSampleLayout() == processed.GetSampleLayout(),
+                      "BlendApplier: orig={} and processed={} images must have the same sample layout",
+                      orig.GetSampleLayout(), processed.GetSampleLayout());
+
+  SwitchOnExplicitType<std::int16_t, std::uint16_t>(orig.GetSampleType(), [&](auto type) {
+    using T = typename decltype(type)::type;
+    const auto blend = [&](const auto& above, const auto& below, const auto& destination) {
+      Blend<T>(below, above, mask, mode, destination);
+    };
+    if (!IsInterlaced(orig.GetSampleLayout()))
+      blend(Pix::MakeZip<const T>(processed, rect), Pix::MakeZip<const T>(orig, rect), Pix::MakeZip<T>(output, rect));
+    else if (hasAlpha)
+      blend(Pix::MakeGroup<const T, 4>(processed, rect), Pix::MakeGroup<const T, 3>(orig, rect),
+            Pix::MakeGroup<T, 3>(output, rect));
+    else
+      blend(Pix::MakeGroup<const T, 3>(processed, rect), Pix::MakeGroup<const T, 3>(orig, rect),
+            Pix::MakeGroup<T, 3>(output, rect));
+  });
+}
+
+template <int Variant>
+void NormalBlend(const ORVImage& orig, std::vector<const ORVImage*> processed, const Rect& rect,
+                 const std::vector<std::pair<std::string, std::shared_ptr<const RasterizedMask>>>& masks,
+                 ORVImage& output) {
+  processed.resize(masks.size());  // those without a mask are not looked at
+  SwitchOnExplicitType<std::int16_t, std::uint16_t>(orig.GetSampleType(), [&](auto type) {
+    using T = typename decltype(type)::type;
+    const auto blend = [&](const auto& read, const auto& write) {
+      const auto original = read(orig);
+      const auto destination = write(output);
+      std::vector<std::decay_t<decltype(original)>> layers(processed.size());
+      for (std::size_t i = 0; i < layers.size(); ++i) {
+        PRECONDITION(processed[i] != nullptr && "Missing processed image.");
+        layers[i] = read(*processed[i]);
+      }
+      PRECONDITION(!masks.empty() && "Missing mask.");
+      std::vector<MaskSampler> samplers;
+      for (const auto& [name, mask] : masks) samplers.emplace_back(mask);
+      BlendLayers(original, layers, samplers, destination);
+    };
+    if (orig.GetSampleLayout() == kSampleLayoutY)
+      blend([&](const ORVImage& image) { return Pix::InChannel<T>(image, 0, rect); },
+            [&](ORVImage& image) { return Pix::OutChannel<T>(image, 0, rect); });
+    else if (IsInterlaced(orig.GetSampleLayout()))
+      blend([&](const ORVImage& image) { return Pix::MakeGroup<const T, 3>(image, rect); },
+            [&](ORVImage& image) { return Pix::MakeGroup<T, 3>(image, rect); });
+    else
+      blend([&](const ORVImage& image) { return Pix::MakeZip<const T>(image, rect); },
+            [&](ORVImage& image) { return Pix::MakeZip<T>(image, rect); });
+  });
+}
+
+template EMENDO_API decltype(BasicBlend<2>) BasicBlend<2>;
+template EMENDO_API decltype(NormalBlend<2>) NormalBlend<2>;
+
+}  // namespace Orv::MaskBlend

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "OrvFramework/Lut.h"
+#include "pix/Check.h"
+#include "pix/TableLookup.h"
+
+namespace Orv {
+
+// A table of floats, read between its entries by whole batches:
+//
+//   const FloatTable toneCurve(table);
+//   Kernel<F16>("?", picture, [toneCurve](const auto& at) { return toneCurve(at()); });
+//
+// It reads nothing outside the table, whatever the position. It borrows the entries.
+class FloatTable {
+ public:
+  // Entry i is the value at position i, up to `last`; most tables are read at 16-bit codes. Throws std::runtime_error
+  // for a table of another type and for one that ends before, so make it before anything is written.
+  explicit FloatTable(const Lut& table, int last = 32767) : entries_(table.BufferAs<float>()), last_(float(last)) {
+    PRECONDITION(table.Size() > unsigned(last) && "The table is too short.");
+  }
+  FloatTable(const float* table, int last) : entries_(table), last_(float(last)) {
+    PRECONDITION(table != nullptr && "Missing table.");
+  }
+
+  // Linear between two entries; not-a-number counts as 0.
+  template <class Batch>
+  Batch operator()(const Batch& position) const {
+    const Batch x = Clamp(position, 0.f, last_);
+    const auto isLast = x >= last_;  // -1 where it holds: read the pair that ends there, and take its end alone
+    const auto [low, high] = Pix::GatherPairs(entries_, Pix::Convert<std::int32_t>(x) + isLast);
+    return Lerp(x - Floor(x), Select(isLast, high, low), high);
+  }
+
+ private:
+  const float* entries_;
+  float last_;
+};
+
+}  // namespace Orv

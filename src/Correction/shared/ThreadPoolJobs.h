@@ -1,0 +1,40 @@
+#pragma once
+
+#include <climits>
+#include <future>
+#include <memory>
+#include <stdexcept>
+#include <vector>
+
+#include "OrvFramework/ThreadPool.h"
+#include "shared/Log.h"
+
+namespace Orv {
+
+// Runs jobs on the host's threads and returns their results in the order of the jobs. When one throws, so does this:
+// the exception of the first that failed, after all have ended, since they may work on what the caller owns.
+template <class Job>
+auto RunOnThreadPool(ThreadPool& pool, const std::vector<Job>& jobs) {
+  using Result = std::invoke_result_t<const Job&>;
+  std::vector<std::future<Result>> futures;
+  std::list<std::unique_ptr<Runnable>> batch;
+  for (const Job& job : jobs) {
+    const auto task = std::make_shared<std::packaged_task<Result()>>(job);
+    futures.push_back(task->get_future());
+    batch.push_back(std::make_unique<RunnableFunction>([task] {
+      try {
+        (*task)();  // keeps what the job throws
+      } catch (...) {
+        LogFormatted("std::current_exception thrown, something went really bad");
+      }
+    }));
+  }
+  if (!batch.empty() && !pool.Add(std::move(batch), INT_MAX)) throw std::runtime_error("Failled to schedule Jobs");
+
+  for (const auto& future : futures) future.wait();
+  std::vector<Result> results;
+  for (auto& future : futures) results.push_back(future.get());
+  return results;
+}
+
+}  // namespace Orv

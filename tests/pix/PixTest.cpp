@@ -1,0 +1,499 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+#include <sstream>
+
+#include "pix/Combinators.h"
+#include "pix/Link.h"
+#include "pix/PixPlane.h"
+#include "pix/Ruler.h"
+#include "pix/Run.h"
+
+using namespace Pix;
+
+namespace {
+
+constexpr float kNaN = std::numeric_limits<float>::quiet_NaN(), kInfinity = std::numeric_limits<float>::infinity();
+
+template <class T>
+T ThroughStore(float value, int width) {
+  Plane<float> in({0, 0, width, 1}, value);
+  Plane<T> out({0, 0, width, 1}, T(1));
+  ProcessRegion(in.Source(), out.Destination());
+  EXPECT_EQ(out(0, 0), out(width - 1, 0));
+  EXPECT_EQ(out(0, 0), Detail::ToSample<T>(value));  // the rule for single values
+  return out(0, 0);
+}
+
+TEST(Pix, StoresTheNearestCodeAndSaturates) {
+  const struct {
+    float value;
+    int int16, uint8, uint16, int32;
+  } cases[] = {
+      {1.5f, 2, 2, 2, 2},
+      {2.5f, 2, 2, 2, 2},
+      {-0.5f, 0, 0, 0, 0},
+      {254.5f, 254, 254, 254, 254},
+      {32767.5f, 32767, 255, 32768, 32768},
+      {65535.6f, 32767, 255, 65535, 65536},
+      {-40000.f, -32768, 0, 0, -40000},
+      {3e9f, 32767, 255, 65535, INT32_MAX},
+      {-3e9f, -32768, 0, 0, INT32_MIN},
+      {kInfinity, 32767, 255, 65535, INT32_MAX},
+      {-kInfinity, -32768, 0, 0, INT32_MIN},
+      {kNaN, -32768, 0, 0, INT32_MIN},
+  };
+  for (const int width : {3, 20}) {
+    for (const auto& c : cases) {
+      SCOPED_TRACE(c.value);
+      EXPECT_EQ(ThroughStore<std::int16_t>(c.value, width), c.int16);
+      EXPECT_EQ(ThroughStore<std::uint8_t>(c.value, width), c.uint8);
+      EXPECT_EQ(ThroughStore<std::uint16_t>(c.value, width), c.uint16);
+      EXPECT_EQ(ThroughStore<std::int32_t>(c.value, width), c.int32);
+    }
+  }
+}
+
+template <class T>
+T Saturated(double value) {
+  return T(std::clamp<double>(value, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
+}
+template <class From, class... To>
+void SaturatesIntegers() {
+  for (const double value : {-3e9, -4e4, -1., 0., 1., 255., 4e4, 3e9}) {
+    const From from = Saturated<From>(value);
+    const auto into = [from]<class T>(T) {
+      EXPECT_EQ(Detail::ToSample<T>(from), Saturated<T>(from));
+      EXPECT_EQ(Detail::ToSamples<T>(Batch<From, 2, 8>(from))[3], Saturated<T>(from));
+    };
+    (into(To()), ...);
+  }
+}
+TEST(Pix, SaturatesIntegers) {
+  SaturatesIntegers<std::uint8_t, std::uint8_t, std::int16_t, std::uint16_t, std::int32_t>();
+  SaturatesIntegers<std::int16_t, std::uint8_t, std::int16_t, std::uint16_t, std::int32_t>();
+  SaturatesIntegers<std::int32_t, std::uint8_t, std::int16_t, std::uint16_t, std::int32_t>();
+}
+
+// Regions narrower than a batch, of uneven width, beside the image and far outside; neighbours stay untouched.
+TEST(Pix, ReadsNeighboursAndWritesItsRegionOnly) {
+  for (const Region image : {Region{0, 0, 64, 8}, Region{0, 0, 16, 8}, Region{50, 1, 64, 5}}) {
+    Plane<std::int16_t> in(image, [](int x, int y) { return x * 31 % 101 + 1000 * y; });
+    for (const Region wanted :
+         {Region{20, 2, 45, 4}, Region{20, 2, 25, 8}, Region{3, 0, 4, 8}, Region{0, 0, 64, 8}, Region{7, 3, 40, 6}}) {
+      Plane<float> out({0, 0, 64, 8}, -1.f);
+      auto sum =
+          Kernel<F16, Margin{2, 1, 2, 1}>("sum", in.Source(), [](const auto& at) { return at(-2, -1) + at(1, 1); });
+      ProcessRegion(sum, out.Destination(wanted));
+      for (int y = 0; y < 8; ++y)
+        for (int x = 0; x < 64; ++x) {
+          const bool inside = x >= wanted.x0 && x < wanted.x1 && y >= wanted.y0 && y < wanted.y1;
+          ASSERT_EQ(out(x, y), inside ? in.At(x - 2, y - 1) + in.At(x + 1, y + 1) : -1.f) << x << " " << y;
+        }
+    }
+  }
+}
+
+TEST(Pix, KeepsRowsInAnotherSampleType) {
+  const Region all{0, 0, 50, 3};
+  Plane<std::int16_t> a(all, [](int x, int y) { return 37 * x - 1000 * y; });
+  Plane<std::uint8_t> b(all, [](int x, int) { return x; });
+  Plane<float> c(all, [](int x, int y) { return 0.37f * x + y; }), out(all);
+  auto codes = Kernel<F16, Margin{}, std::uint8_t>("codes", Zip(Zip(a.Source(), b.Source()), MakeLink(c.Source())),
+                                                   [](const auto& at) {
+                                                     const auto [ab, third] = at();
+                                                     const auto [first, second] = ab;
+                                                     return first * 0.1f + second + third;
+                                                   });
+  ProcessRegion(Kernel<F16, MarginH<1>>("sum", codes, [](const auto& at) { return at(-1) + at() + at(1); }),
+                out.Destination());
+  const auto code = [&](int x, int y) {
+    return std::clamp(std::nearbyint(a.At(x, y) * 0.1f + b.At(x, y) + c.At(x, y)), 0.f, 255.f);
+  };
+  for (int y = 0; y < 3; ++y)
+    for (int x = 0; x < 50; ++x) ASSERT_EQ(out(x, y), code(x - 1, y) + code(x, y) + code(x + 1, y)) << x;
+  ProcessRegion(codes, out.Destination());  // a destination gets what a kernel would get
+  for (int x = 0; x < 50; ++x) ASSERT_EQ(out(x, 2), code(x, 2)) << x;
+}
+
+TEST(Pix, WorksInPlace) {
+  for (const int width : {1, 15, 16, 17, 33, 48}) {
+    Plane<std::int16_t> image({0, 0, width, 2}, [](int x, int) { return x; });
+    ProcessRegion(Kernel<F16>("?", image.Source(), [](const auto& at) { return at() * 2.f + 1.f; }),
+                  image.Destination());
+    for (int x = 0; x < width; ++x) ASSERT_EQ(image(x, 1), 2 * x + 1) << width;
+  }
+}
+
+// Functions may look at all pixels of their batch, so they always get a whole one.
+TEST(Pix, GivesFunctionsWholeBatches) {
+  Plane<float> in({0, 0, 40, 1}, [](int x, int) { return x; }), out(in.region);
+  const auto first = [](const auto& at) { return F16(at()[0]); };
+  ProcessRegion(Kernel<F16>("?", in.Source(), first), out.Destination({1, 0, 38, 1}));
+  for (int x = 1; x < 38; ++x) ASSERT_EQ(out(x, 0), x < 17 ? 1 : x < 22 ? 17 : 22) << x;  // the later batch holds
+  ProcessRegion(Kernel<F16>("?", in.Source(), [](const auto& at) { return F16(at()[15]); }),
+                out.Destination({3, 0, 5, 1}));
+  EXPECT_EQ(out(4, 0), 18);
+}
+
+TEST(Pix, GivesFunctionsTheirCoordinates) {
+  Plane<float> out({-3, -2, 30, 4});
+  ProcessRegion(Generate<F16>("?", [](const auto& at) { return at.x() + at.y() * 100.f; }), out.Destination());
+  EXPECT_EQ(out(-3, -2), -203);
+  EXPECT_EQ(out(29, 3), 329);
+}
+
+TEST(Pix, LeavesEmptyRegionsAlone) {
+  Plane<float> in({0, 0, 4, 4}, 5.f), out({0, 0, 4, 4}, 1.f);
+  const Region nothing{2, 0, 2, 4};
+  for (const Region empty : {Region{1, 1, 1, 3}, Region{1, 2, 3, 2}, Region{3, 0, 1, 4}, Region{}})
+    ProcessRegion(MakeLink(in.Source()), out.Destination(empty));
+  EXPECT_EQ(out.samples, std::vector<float>(16, 1.f));
+  EXPECT_THROW(ProcessRegion(in.Source(nothing, Padding::kRepeatEdge), out.Destination()), std::runtime_error);
+  EXPECT_EQ(out.samples, std::vector<float>(16, 1.f));
+  ProcessRegion(in.Source(nothing, Padding::kZero), out.Destination());
+  EXPECT_EQ(out.samples, std::vector<float>(16, 0.f));
+}
+
+TEST(Pix, PadsWithZeros) {
+  Plane<std::int16_t> in({2, 2, 5, 4}, 7), out({0, 0, 8, 6}, -1);
+  ProcessRegion(in.Source(Padding::kZero), out.Destination());
+  for (int y = 0; y < 6; ++y)
+    for (int x = 0; x < 8; ++x) ASSERT_EQ(out(x, y), x >= 2 && x < 5 && y >= 2 && y < 4 ? 7 : 0);
+}
+
+// Three rows at once, for consumers that read different rows around their own.
+TEST(Pix, ComputesSeveralRowsAtOnce) {
+  for (const std::int64_t height : {1, 2, 7}) {
+    Plane<std::int16_t> in({0, 0, 21, height}, [](int x, int y) { return x + 100 * y * y; });
+    Plane<float> out(in.region), direct(in.region);
+    const auto differences = Kernel<F8, Margin{0, 2, 0, 1}, void, 16, 3>("?", in.Source(), [](const auto& at) {
+      return std::array{at(0, 1) - at(0, -2), at(0, 2) - at(0, -1), at(0, 3) - at(0, 0)};
+    });
+    const auto later = Kernel<F16, Margin{0, 0, 0, 2}>("?", differences, [](const auto& at) { return at(0, 2); });
+    const auto earlier = Kernel<F16, Margin{0, 3, 0, 0}>("?", differences, [](const auto& at) { return at(0, -3); });
+    const auto both = Kernel<F16>("?", Zip(later, earlier), [](const auto& at) {
+      const auto [a, b] = at();
+      return a * 10000.f + b;
+    });
+    ProcessRegion(both, out.Destination());
+    ProcessRegion(differences, direct.Destination());
+    const auto difference = [&](int x, int y) { return float(in.At(x, y + 1) - in.At(x, y - 2)); };
+    for (int y = 0; y < height; ++y)
+      for (int x = 0; x < 21; ++x) {
+        ASSERT_EQ(out(x, y), difference(x, y + 2) * 10000.f + difference(x, y - 3)) << y;
+        ASSERT_EQ(direct(x, y), difference(x, y)) << y;
+      }
+  }
+}
+
+// Nodes that read the same one reach up different distances, again and again on the way down.
+TEST(Pix, MakesEachRowOnce) {
+  constexpr int kStages = 5, kReach = 4;
+  Plane<float> in({0, 0, 16, 60}, [](int, int y) { return y * y % 17; }), out(in.region);
+  int rows = 0, needed = 0;
+  const auto above = [&](auto source) {
+    return Kernel<F16, Margin{0, kReach, 0, 0}>("above", source, [&](const auto& at) {
+      ++rows;
+      return at(0, -kReach);
+    });
+  };
+  auto top = MakeLink(in.Source());
+  for (int i = 0; i < kStages; ++i) {
+    const auto first = above(top);
+    const auto second = above(first);
+    top = MakeLink(Kernel<F16>("mix", Zip(top, first, second), [&](const auto& at) {
+      ++rows;
+      const auto [here, there, beyond] = at();
+      return here - there + beyond;
+    }));
+    const int height = 2 + 2 * kReach * i;
+    needed += height + (height + kReach) + height;
+  }
+  ProcessRegion(top, out.Destination({0, 50, 16, 52}));
+  EXPECT_EQ(rows, needed);
+
+  const std::function<float(int, int)> expected = [&](int stage, int y) {
+    if (stage == 0) return in.At(0, y);
+    return expected(stage - 1, y) - expected(stage - 1, y - kReach) + expected(stage - 1, y - 2 * kReach);
+  };
+  for (int y = 50; y < 52; ++y) EXPECT_EQ(out(3, y), expected(kStages, y));
+}
+
+TEST(Pix, ForgetsTheRunBefore) {
+  Plane<float> in({0, 0, 20, 3}, 1.f), out(in.region);
+  const auto make = [](auto source, int n) {
+    return MakeLink(Kernel<F16, MarginV<9>>(
+        "sum", source, [n](const auto& at) { return at(0, -n) + at(0, n); }, Margin{0, n, 0, n}));
+  };
+  const auto doubled = MakeLink(Kernel<F16>("doubled", in.Source(), [](const auto& at) { return at() + at(); }));
+  const auto graph = make(make(doubled, 1), 1);
+  ProcessRegion(graph, out.Destination());
+  EXPECT_EQ(out(19, 2), 8);
+  in.samples.assign(in.samples.size(), 10.f);
+  ProcessRegion(graph, out.Destination());
+  EXPECT_EQ(out(19, 2), 80);
+  // Other consumers, perhaps at the addresses of those before.
+  for (int n = 1; n < 10; ++n) {
+    for (int y = 0; y < 3; ++y) in(19, y) = float(y);
+    ProcessRegion(make(doubled, n), out.Destination());
+    EXPECT_EQ(out(19, 1), 4) << n;
+  }
+}
+
+// A leaf that counts how often it is asked.
+struct Counter : Detail::ImageSourceExpr<float> {
+  using ImageSourceExpr::ImageSourceExpr;
+  void Init(const Detail::Request& request) { ++inits, ImageSourceExpr::Init(request); }
+  int inits = 0;
+};
+
+TEST(Pix, RegistersOnceForEachReasonNotForEachPath) {
+  Plane<float> in({0, 0, 20, 4}, 1.f), out(in.region);
+  const auto leaf = std::make_shared<Counter>(
+      Detail::ImagePlane<float>{.data = in.Frame(), .stride = 20, .region = in.region}, "leaf");
+  auto top = MakeLink(leaf);
+  for (int stage = 0; stage < 20; ++stage)
+    top = MakeLink(Kernel<F16>("mean", Zip(top, top), [](const auto& at) {
+      const auto [a, b] = at();
+      return (a + b) * 0.5f;
+    }));
+  ProcessRegion(top, out.Destination());
+  EXPECT_EQ(out(19, 3), 1.f);
+  EXPECT_LE(leaf->inits, 2);  // 2^20 paths lead here
+}
+
+TEST(Pix, LetsExceptionsOfFunctionsPass) {
+  Plane<float> in({0, 0, 40, 6}, [](int, int y) { return y; }), out(in.region, -1.f);
+  bool fails = true;
+  auto risky = MakeLink(Kernel<F16>("risky", in.Source(), [&fails](const auto& at) {
+    if (fails && at.row == 3) throw std::runtime_error("row 3");
+    return at() + 1.f;
+  }));
+  auto next = Kernel<F16>("next", risky, [](const auto& at) { return at(); });
+  EXPECT_THROW(ProcessRegion(next, out.Destination()), std::runtime_error);
+  EXPECT_EQ(out(0, 2), 3);
+  EXPECT_EQ(out(0, 3), -1);
+  fails = false;  // the row that failed was not taken for a good one
+  ProcessRegion(next, out.Destination());
+  EXPECT_EQ(out(39, 3), 4);
+}
+
+template <class B, int N, class T>
+void SplitsAndJoinsComponents() {
+  std::array<T, N * B::kPixels> samples, joined;
+  for (std::size_t i = 0; i < samples.size(); ++i) samples[i] = T(i + 1);
+  std::array<B, N> components;
+  Detail::LoadInterleaved<B, N>(samples.data(), components.data());
+  for (int i = 0; i < N * B::kPixels; ++i) ASSERT_EQ(components[i % N][i / N], samples[i]) << N << " " << i;
+  Detail::StoreInterleaved<N>(joined.data(), components.data());
+  EXPECT_EQ(joined, samples);
+}
+template <class T>
+void SplitsAndJoinsComponents() {
+  SplitsAndJoinsComponents<F8, 3, T>();
+  SplitsAndJoinsComponents<F16, 2, T>();
+  SplitsAndJoinsComponents<F16, 3, T>();
+  SplitsAndJoinsComponents<F16, 4, T>();
+  SplitsAndJoinsComponents<F32, 4, T>();
+}
+TEST(Pix, SplitsAndJoinsComponents) {
+  SplitsAndJoinsComponents<std::uint8_t>();
+  SplitsAndJoinsComponents<std::int16_t>();
+  SplitsAndJoinsComponents<float>();
+}
+
+// One function serves interleaved and planar pictures.
+TEST(Pix, TreatsInterleavedAndPlanarPixelsAlike) {
+  const auto mix = [](const auto& at) {
+    const auto [r, g, b] = at();
+    return std::tuple(g, b - r, r * 2.f);
+  };
+  const int width = 21;
+  Plane<std::int16_t> r({0, 0, width, 2}, [](int x, int y) { return x * 7 + y; }),
+      g(r.region, [](int x, int) { return 900 - x; }), b(r.region, 77);
+  Plane<std::int16_t> interleaved({0, 0, 3 * width, 2}, [&](int x, int y) {
+    return (x % 3 == 0 ? r : x % 3 == 1 ? g : b)(x / 3, y);
+  });
+  Plane<std::int16_t> outR(r.region), outG(r.region), outB(r.region), out(interleaved.region, -5);
+  const Region part{1, 0, width - 1, 2};
+
+  const auto planar = Kernel<F16>("?", Zip(r.Source(), g.Source(), b.Source()), mix);
+  const auto grouped = Kernel<F16>("?", MakeGroup<3, 1>(interleaved.Source()), mix);
+  ProcessRegion(planar, Zip(outR.Destination(part), outG.Destination(part), outB.Destination(part)));
+  ProcessRegion(grouped, MakeGroup<3, 1>(out.Destination(Detail::ScaleUpRegion(part, 3, 1))));
+  for (int x = 1; x < width - 1; ++x) {
+    ASSERT_EQ(outG(x, 1), 77 - r(x, 1));
+    ASSERT_EQ(out(3 * x, 1), outR(x, 1));
+    ASSERT_EQ(out(3 * x + 1, 1), outG(x, 1));
+    ASSERT_EQ(out(3 * x + 2, 1), outB(x, 1));
+  }
+  EXPECT_EQ(out(2, 1), -5);
+  EXPECT_EQ(out(3 * width - 3, 1), -5);
+  // A link over grouped pixels gives grouped pixels again.
+  auto same = Kernel<F16>("?", MakeGroup<3, 1>(interleaved.Source()), [](const auto& at) { return at(); });
+  ProcessRegion(MakeLink(same), MakeGroup<3, 1>(out.Destination()));
+  EXPECT_EQ(out.samples, interleaved.samples);
+}
+
+TEST(Pix, ZipsAsManySourcesAsThereAre) {
+  Plane<std::int16_t> a({0, 0, 20, 2}, [](int x, int) { return x; }),
+      b({0, 0, 20, 2}, [](int, int y) { return 100 * y; });
+  Plane<float> out(a.region);
+  for (const std::size_t count : {0, 1, 2}) {
+    std::vector sources{a.Source(), b.Source()};
+    sources.resize(count);
+    const auto sum = Kernel<F16>("sum", Zip(sources), [count](const auto& at) {
+      const auto values = at();
+      F16 total = 0.5f;
+      for (std::size_t i = 0; i < count; ++i) total += values(i);
+      return total;
+    });
+    ProcessRegion(sum, out.Destination({3, 0, 20, 2}));
+    EXPECT_EQ(out(19, 1), 0.5f + (count > 0 ? 19 : 0) + (count > 1 ? 100 : 0));
+  }
+}
+
+TEST(Pix, GroupsAndUngroupsBlocks) {
+  Plane<std::int16_t> mosaic({0, 0, 40, 6}, [](int x, int y) { return 100 * y + x; }), out(mosaic.region);
+  auto turned = Kernel<F16>("turned", MakeGroup<2, 2>(mosaic.Source()), [](const auto& at) {
+    const auto [topLeft, topRight, bottomLeft, bottomRight] = at();
+    return Detail::Group<F16, 2, 2>{{{bottomRight, bottomLeft}, {topRight, topLeft}}};
+  });
+  ProcessRegion(Ungroup(turned), out.Destination({1, 1, 39, 5}));
+  for (int y = 1; y < 5; ++y)
+    for (int x = 1; x < 39; ++x) ASSERT_EQ(out(x, y), mosaic(x ^ 1, y ^ 1));
+}
+
+TEST(Pix, NestsAndChecksDestinations) {
+  Plane<float> in({0, 0, 17, 2}, [](int x, int) { return x; }), a(in.region), b(in.region), c(in.region),
+      other({0, 0, 17, 3});
+  auto values = Kernel<F16>("?", in.Source(),
+                            [](const auto& at) { return std::tuple(std::tuple(at(), at() * 2.f), at() * 3.f); });
+  ProcessRegion(values, Zip(Zip(a.Destination(), b.Destination()), c.Destination()));
+  EXPECT_EQ(a(16, 1) + b(16, 1) + c(16, 1), 96);
+  EXPECT_THROW(Zip(a.Destination(), other.Destination()), Detail::Exception);
+  EXPECT_THROW((MakeGroup<2, 2>(a.Destination({0, 0, 4, 3}))), Detail::Exception);
+  Plane<float> interleaved({0, 0, 51, 2});  // compared in pixels
+  EXPECT_NO_THROW(Zip(MakeGroup<3, 1>(interleaved.Destination()), a.Destination()));
+}
+
+// Unlike sample types reach a sink as its own, by the store rule; each pixel once, in reading order.
+TEST(Pix, ShowsSinksEveryPixelOnce) {
+  Plane<float> a({2, 1, 21, 3}, [](int x, int) { return x + 0.5f; });
+  Plane<std::uint8_t> b(a.region, 9);
+  std::vector<int> seen;
+  const auto look = [&](const auto& at) {
+    const auto [first, second] = at();
+    const std::int16_t value = first;
+    if (second == 9) seen.push_back(int(100 * at.row + value));
+  };
+  ProcessRegion(Zip(a.Source(), b.Source()), Sink<std::int16_t>(a.region, look));
+  ASSERT_EQ(seen.size(), 38u);
+  EXPECT_EQ(seen[0], 102);  // 2.5
+  EXPECT_EQ(seen[1], 104);  // 3.5
+  EXPECT_EQ(seen[19], 202);
+  // Beside an image.
+  Plane<std::uint8_t> copy(a.region);
+  int sum = 0;
+  ProcessRegion(Zip(a.Source(), b.Source()),
+                Zip(copy.Destination(), Sink<int>(a.region, [&](const auto& at) { sum += at(); })));
+  EXPECT_EQ(sum, 9 * 38);
+  EXPECT_EQ(copy(20, 2), 20);
+  // In place: the sink sees what was there before.
+  const auto zero = Kernel<F16>("?", b.Source(), [](const auto&) { return F16(0.f); });
+  ProcessRegion(Zip(zero, b.Source()), Zip(b.Destination(), Sink<int>(b.region, [&](const auto& at) { sum -= at(); })));
+  EXPECT_EQ(sum, 0);
+  EXPECT_EQ(b(20, 2), 0);
+}
+
+TEST(Pix, CopiesZipsExactly) {
+  Plane<std::int32_t> in({0, 0, 17, 1}, 123456789), out(in.region);
+  Plane<float> fractions(in.region, 0.1f), copies(in.region);
+  ProcessRegion(Zip(in.Source(), fractions.Source()), Zip(out.Destination(), copies.Destination()));
+  EXPECT_EQ(out.samples, in.samples);
+  EXPECT_EQ(copies.samples, fractions.samples);
+}
+
+TEST(Pix, MeasuresTheInputOfAnOutput) {
+  const auto measure = [](const Region& output, auto build) {
+    const auto ruler = std::make_shared<Detail::InputRuler>();
+    build(ruler)->PreferredInputRegion(output);
+    return ruler->GetMeasuredRegion();
+  };
+  const auto vertical = [](auto in) {
+    return Kernel<F16, MarginV<3>>("?", in, [](const auto& at) { return at(0, -3); });
+  };
+  EXPECT_EQ(measure({10, 20, 15, 24}, vertical), (Region{10, 17, 26, 27}));  // widened to 16 columns
+  EXPECT_EQ(measure({10, 20, 50, 24}, vertical), (Region{10, 17, 50, 27}));
+  const auto declared = [](auto in) {
+    return Kernel<F16, Margin{}, void, 8>("?", in, [](const auto& at) { return at(); });
+  };
+  EXPECT_EQ(measure({0, 0, 3, 1}, declared), (Region{0, 0, 8, 1}));  // whatever the vectors used
+  const auto both = [](auto in) {
+    return Zip(in, Kernel<F16, Margin{1, 1, 1, 1}>("?", in, [](const auto& at) { return at(); }));
+  };
+  EXPECT_EQ(measure({0, 0, 32, 8}, both), (Region{-1, -1, 33, 9}));
+
+  Plane<float> image({0, 0, 4, 4});
+  EXPECT_THROW(MakeLink(image.Source())->PreferredInputRegion({0, 0, 1, 1}), Detail::Exception);
+  EXPECT_THROW(ProcessRegion(std::make_shared<Detail::InputRuler>(), image.Destination()), Detail::Exception);
+  EXPECT_THROW(Detail::InputRuler().GetMeasuredRegion(), Detail::Exception);
+  const auto overImage = vertical(image.Source());
+  for (int i = 0; i < 2; ++i)  // what was refused is refused again
+    EXPECT_THROW(overImage->PreferredInputRegion({0, 0, 1, 1}), Detail::Exception) << i;
+}
+
+TEST(Pix, TakesRuntimeMarginsUpToTheCompiledOnes) {
+  Plane<float> in({0, 0, 20, 9}, [](int, int y) { return y; });
+  const auto make = [&](int n) {
+    return Kernel<F16, MarginV<3>>("?", in.Source(), [n](const auto& at) { return at(0, n); }, Margin{0, n, 0, n});
+  };
+  Plane<float> out(in.region);
+  ProcessRegion(make(2), out.Destination());
+  EXPECT_EQ(out(0, 1), 3);
+  EXPECT_THROW(make(4), Detail::Exception);
+}
+
+// Addresses differ from run to run: nodes are numbered in the order in which they appear.
+std::string Readable(std::string dump) {
+  for (int n = 0;; ++n) {
+    const std::size_t start = dump.find("n0x");
+    if (start == std::string::npos) return dump;
+    const std::string id = dump.substr(start, dump.find_first_not_of("0123456789abcdef", start + 3) - start);
+    for (std::size_t at; (at = dump.find(id)) != std::string::npos;)
+      dump.replace(at, id.size(), "#" + std::to_string(n));
+  }
+}
+
+TEST(Pix, DumpsGraphs) {
+  Plane<std::int16_t> plane({0, 0, 640, 480});
+  const auto source = plane.Source();
+  auto top = Kernel<F16, Margin{}, std::int16_t>("mix", Zip(MakeLink(source), source),
+                                                 [](const auto& at) { return std::get<0>(at()); });
+  std::ostringstream out;
+  top->Dump("out", out);
+  EXPECT_EQ(Readable(out.str()),
+            "#0 -> out;\n"
+            "#0 [label=\"mix\\nLoop<int16> (Batch<float,2,8>)\" style=filled fillcolor=\"#ffccff\"];\n"
+            "#1 -> #0;\n"
+            "#1 [label=\"Zip{}\"];\n"
+            "#2 -> #1;\n"
+            "#2 [label=\"Link<int16>\" style=filled fillcolor=\"#eeeeee\"];\n"
+            "#3 -> #2;\n"
+            "#3 [label=\"plane\\nImage<int16> (0 0 640 480)\" style=filled fillcolor=\"#ffffcc\"];\n"
+            "#3 -> #1;\n");
+  out.str("");
+  top->Dump("out", out);
+  EXPECT_EQ(Readable(out.str()), "#0 -> out;\n");
+
+  const auto measuring = MakeLink(std::make_shared<Detail::InputRuler>());  // a ruler has no place in a dump
+  for (int i = 0; i < 2; ++i) {
+    out.str("");
+    EXPECT_THROW(measuring->Dump("out", out), Detail::Exception);
+    EXPECT_EQ(Readable(out.str()), "#0 -> out;\n#0 [label=\"Link<float>\" style=filled fillcolor=\"#eeeeee\"];\n") << i;
+  }
+}
+
+}  // namespace
