@@ -5,12 +5,12 @@
 //   include/Emendo/Sharpen.h
 //     template <int Variant>
 //     void ApplySharpen_throws(const ORVImage& input, ORVImage& output);
-//     extern template EMENDO_API void ApplySharpen_throws<2>(const ORVImage& input, ORVImage& output);
+//     extern template EMENDO_API decltype(ApplySharpen_throws<2>) ApplySharpen_throws<2>;
 //
-//   src/Correction/Sharpen.cpp
+//   src/Correction/detail/Sharpen.cpp
 //     template <int Variant>
 //     void ApplySharpen_throws(const ORVImage& input, ORVImage& output) { ... }
-//     template EMENDO_API void ApplySharpen_throws<2>(const ORVImage& input, ORVImage& output);
+//     template EMENDO_API decltype(ApplySharpen_throws<2>) ApplySharpen_throws<2>;
 //
 // A plain function has the mark in the header only. Everything unmarked stays inside the library.
 #if !defined(_WIN32)

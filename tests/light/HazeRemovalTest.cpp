@@ -243,9 +243,9 @@ TEST_F(GuidedFilterTest, SaysWhatItReads) {
 }
 
 TEST_F(GuidedFilterTest, TakesAnySources) {
-  const Details::Link unread = Pix::MakeLink(std::make_shared<Pix::Detail::InputRuler>());
+  const Details::Link unread = Pix::MakeLink(std::make_shared<Pix::InputRuler>());
   const auto constant = [](float value) {
-    return Pix::MakeLink(Pix::Generate<Pix::F16>("?", [value](const auto&) { return Pix::F16(value); }));
+    return Pix::MakeLink(Pix::Generate<Pix::F16>([value](const auto&) { return Pix::F16(value); }));
   };
   const auto given = Details::ApproximateMultiscaleGuidedFilter(0, unread, unread, constant(2), constant(3));
   Plane<float> a({0, 0, 1, 1}), b(a.region);

@@ -35,7 +35,7 @@ double KeptRows(Plane<float>& picture, Source source) {
 TEST(PixMemory, IsSomeRowsNeverAPicture) {
   Plane<float> picture({0, 0, 2000, 1500}, 1.f);
   const auto source = picture.Source();
-  const auto brighter = Kernel<F16>("?", source, [](const auto& at) { return at() + 1.f; });
+  const auto brighter = Kernel<F16>(source, [](const auto& at) { return at() + 1.f; });
   EXPECT_EQ(KeptRows(picture, brighter), 0);
   EXPECT_EQ(KeptRows(picture, MakeLink(brighter)), 0);
   EXPECT_EQ(KeptRows(picture, MakeLink(MakeLink(brighter))), 0);
@@ -43,11 +43,11 @@ TEST(PixMemory, IsSomeRowsNeverAPicture) {
   EXPECT_LT(KeptRows(picture, Toolbox::UpLevels(5, Toolbox::DownLevels<Toolbox::AntiAliasing::kOn>(5, source))), 60);
 
   // Two consumers that read the image 200 rows apart: no ring spans the gap between them.
-  const auto near = Kernel<F16, MarginH<1>>("near", source, [](const auto& at) { return at(-1); });
-  auto far = MakeLink(Kernel<F16, MarginH<1>>("far", source, [](const auto& at) { return at(1); }));
+  const auto near = Kernel<F16, {.margin = MarginH<1>}>(source, [](const auto& at) { return at(-1); });
+  auto far = MakeLink(Kernel<F16, {.margin = MarginH<1>}>(source, [](const auto& at) { return at(1); }));
   for (int i = 0; i < 10; ++i)
-    far = MakeLink(Kernel<F16, Margin{0, 0, 0, 20}>("further", far, [](const auto& at) { return at(0, 20); }));
-  EXPECT_LT(KeptRows(picture, Kernel<F16>("?", Zip(near, far), [](const auto& at) { return std::get<0>(at()); })), 250);
+    far = MakeLink(Kernel<F16, {.margin = {0, 0, 0, 20}}>(far, [](const auto& at) { return at(0, 20); }));
+  EXPECT_LT(KeptRows(picture, Kernel<F16>(Zip(near, far), [](const auto& at) { return std::get<0>(at()); })), 250);
 }
 
 }  // namespace

@@ -32,9 +32,7 @@ struct Plane {
   auto Source(Pix::Padding padding = Pix::Padding::kRepeatEdge) { return Source(region, padding); }
   auto Source(const Pix::Region& readable, Pix::Padding padding) {
     return std::make_shared<Pix::Detail::ImageSourceExpr<T>>(
-        Pix::Detail::ImagePlane<T>{
-            .data = Frame(), .stride = region.GetWidth(), .region = readable, .padding = padding},
-        "plane");
+        Pix::ImagePlane<T>{.data = Frame(), .stride = region.GetWidth(), .region = readable, .padding = padding});
   }
   auto Destination() { return Destination(region); }
   auto Destination(const Pix::Region& writable) {

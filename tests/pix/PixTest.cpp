@@ -84,7 +84,7 @@ TEST(Pix, ReadsNeighboursAndWritesItsRegionOnly) {
          {Region{20, 2, 45, 4}, Region{20, 2, 25, 8}, Region{3, 0, 4, 8}, Region{0, 0, 64, 8}, Region{7, 3, 40, 6}}) {
       Plane<float> out({0, 0, 64, 8}, -1.f);
       auto sum =
-          Kernel<F16, Margin{2, 1, 2, 1}>("sum", in.Source(), [](const auto& at) { return at(-2, -1) + at(1, 1); });
+          Kernel<F16, {.margin = {2, 1, 2, 1}}>(in.Source(), [](const auto& at) { return at(-2, -1) + at(1, 1); });
       ProcessRegion(sum, out.Destination(wanted));
       for (int y = 0; y < 8; ++y)
         for (int x = 0; x < 64; ++x) {
@@ -100,13 +100,13 @@ TEST(Pix, KeepsRowsInAnotherSampleType) {
   Plane<std::int16_t> a(all, [](int x, int y) { return 37 * x - 1000 * y; });
   Plane<std::uint8_t> b(all, [](int x, int) { return x; });
   Plane<float> c(all, [](int x, int y) { return 0.37f * x + y; }), out(all);
-  auto codes = Kernel<F16, Margin{}, std::uint8_t>("codes", Zip(Zip(a.Source(), b.Source()), MakeLink(c.Source())),
-                                                   [](const auto& at) {
-                                                     const auto [ab, third] = at();
-                                                     const auto [first, second] = ab;
-                                                     return first * 0.1f + second + third;
-                                                   });
-  ProcessRegion(Kernel<F16, MarginH<1>>("sum", codes, [](const auto& at) { return at(-1) + at() + at(1); }),
+  auto codes =
+      Kernel<F16, {}, std::uint8_t>(Zip(Zip(a.Source(), b.Source()), MakeLink(c.Source())), [](const auto& at) {
+        const auto [ab, third] = at();
+        const auto [first, second] = ab;
+        return first * 0.1f + second + third;
+      });
+  ProcessRegion(Kernel<F16, {.margin = MarginH<1>}>(codes, [](const auto& at) { return at(-1) + at() + at(1); }),
                 out.Destination());
   const auto code = [&](int x, int y) {
     return std::clamp(std::nearbyint(a.At(x, y) * 0.1f + b.At(x, y) + c.At(x, y)), 0.f, 255.f);
@@ -120,8 +120,7 @@ TEST(Pix, KeepsRowsInAnotherSampleType) {
 TEST(Pix, WorksInPlace) {
   for (const int width : {1, 15, 16, 17, 33, 48}) {
     Plane<std::int16_t> image({0, 0, width, 2}, [](int x, int) { return x; });
-    ProcessRegion(Kernel<F16>("?", image.Source(), [](const auto& at) { return at() * 2.f + 1.f; }),
-                  image.Destination());
+    ProcessRegion(Kernel<F16>(image.Source(), [](const auto& at) { return at() * 2.f + 1.f; }), image.Destination());
     for (int x = 0; x < width; ++x) ASSERT_EQ(image(x, 1), 2 * x + 1) << width;
   }
 }
@@ -130,16 +129,15 @@ TEST(Pix, WorksInPlace) {
 TEST(Pix, GivesFunctionsWholeBatches) {
   Plane<float> in({0, 0, 40, 1}, [](int x, int) { return x; }), out(in.region);
   const auto first = [](const auto& at) { return F16(at()[0]); };
-  ProcessRegion(Kernel<F16>("?", in.Source(), first), out.Destination({1, 0, 38, 1}));
+  ProcessRegion(Kernel<F16>(in.Source(), first), out.Destination({1, 0, 38, 1}));
   for (int x = 1; x < 38; ++x) ASSERT_EQ(out(x, 0), x < 17 ? 1 : x < 22 ? 17 : 22) << x;  // the later batch holds
-  ProcessRegion(Kernel<F16>("?", in.Source(), [](const auto& at) { return F16(at()[15]); }),
-                out.Destination({3, 0, 5, 1}));
+  ProcessRegion(Kernel<F16>(in.Source(), [](const auto& at) { return F16(at()[15]); }), out.Destination({3, 0, 5, 1}));
   EXPECT_EQ(out(4, 0), 18);
 }
 
 TEST(Pix, GivesFunctionsTheirCoordinates) {
   Plane<float> out({-3, -2, 30, 4});
-  ProcessRegion(Generate<F16>("?", [](const auto& at) { return at.x() + at.y() * 100.f; }), out.Destination());
+  ProcessRegion(Generate<F16>([](const auto& at) { return at.x() + at.y() * 100.f; }), out.Destination());
   EXPECT_EQ(out(-3, -2), -203);
   EXPECT_EQ(out(29, 3), 329);
 }
@@ -168,12 +166,12 @@ TEST(Pix, ComputesSeveralRowsAtOnce) {
   for (const std::int64_t height : {1, 2, 7}) {
     Plane<std::int16_t> in({0, 0, 21, height}, [](int x, int y) { return x + 100 * y * y; });
     Plane<float> out(in.region), direct(in.region);
-    const auto differences = Kernel<F8, Margin{0, 2, 0, 1}, void, 16, 3>("?", in.Source(), [](const auto& at) {
+    const auto differences = Kernel<F8, {.margin = {0, 2, 0, 1}, .rowsAtOnce = 3}>(in.Source(), [](const auto& at) {
       return std::array{at(0, 1) - at(0, -2), at(0, 2) - at(0, -1), at(0, 3) - at(0, 0)};
     });
-    const auto later = Kernel<F16, Margin{0, 0, 0, 2}>("?", differences, [](const auto& at) { return at(0, 2); });
-    const auto earlier = Kernel<F16, Margin{0, 3, 0, 0}>("?", differences, [](const auto& at) { return at(0, -3); });
-    const auto both = Kernel<F16>("?", Zip(later, earlier), [](const auto& at) {
+    const auto later = Kernel<F16, {.margin = {0, 0, 0, 2}}>(differences, [](const auto& at) { return at(0, 2); });
+    const auto earlier = Kernel<F16, {.margin = {0, 3, 0, 0}}>(differences, [](const auto& at) { return at(0, -3); });
+    const auto both = Kernel<F16>(Zip(later, earlier), [](const auto& at) {
       const auto [a, b] = at();
       return a * 10000.f + b;
     });
@@ -194,7 +192,7 @@ TEST(Pix, MakesEachRowOnce) {
   Plane<float> in({0, 0, 16, 60}, [](int, int y) { return y * y % 17; }), out(in.region);
   int rows = 0, needed = 0;
   const auto above = [&](auto source) {
-    return Kernel<F16, Margin{0, kReach, 0, 0}>("above", source, [&](const auto& at) {
+    return Kernel<F16, {.margin = {0, kReach, 0, 0}}>(source, [&](const auto& at) {
       ++rows;
       return at(0, -kReach);
     });
@@ -203,7 +201,7 @@ TEST(Pix, MakesEachRowOnce) {
   for (int i = 0; i < kStages; ++i) {
     const auto first = above(top);
     const auto second = above(first);
-    top = MakeLink(Kernel<F16>("mix", Zip(top, first, second), [&](const auto& at) {
+    top = MakeLink(Kernel<F16>(Zip(top, first, second), [&](const auto& at) {
       ++rows;
       const auto [here, there, beyond] = at();
       return here - there + beyond;
@@ -224,10 +222,10 @@ TEST(Pix, MakesEachRowOnce) {
 TEST(Pix, ForgetsTheRunBefore) {
   Plane<float> in({0, 0, 20, 3}, 1.f), out(in.region);
   const auto make = [](auto source, int n) {
-    return MakeLink(Kernel<F16, MarginV<9>>(
-        "sum", source, [n](const auto& at) { return at(0, -n) + at(0, n); }, Margin{0, n, 0, n}));
+    return MakeLink(Kernel<F16, {.margin = MarginV<9>}>(
+        source, [n](const auto& at) { return at(0, -n) + at(0, n); }, Margin{0, n, 0, n}));
   };
-  const auto doubled = MakeLink(Kernel<F16>("doubled", in.Source(), [](const auto& at) { return at() + at(); }));
+  const auto doubled = MakeLink(Kernel<F16>(in.Source(), [](const auto& at) { return at() + at(); }));
   const auto graph = make(make(doubled, 1), 1);
   ProcessRegion(graph, out.Destination());
   EXPECT_EQ(out(19, 2), 8);
@@ -251,11 +249,10 @@ struct Counter : Detail::ImageSourceExpr<float> {
 
 TEST(Pix, RegistersOnceForEachReasonNotForEachPath) {
   Plane<float> in({0, 0, 20, 4}, 1.f), out(in.region);
-  const auto leaf = std::make_shared<Counter>(
-      Detail::ImagePlane<float>{.data = in.Frame(), .stride = 20, .region = in.region}, "leaf");
+  const auto leaf = std::make_shared<Counter>(ImagePlane<float>{.data = in.Frame(), .stride = 20, .region = in.region});
   auto top = MakeLink(leaf);
   for (int stage = 0; stage < 20; ++stage)
-    top = MakeLink(Kernel<F16>("mean", Zip(top, top), [](const auto& at) {
+    top = MakeLink(Kernel<F16>(Zip(top, top), [](const auto& at) {
       const auto [a, b] = at();
       return (a + b) * 0.5f;
     }));
@@ -267,11 +264,11 @@ TEST(Pix, RegistersOnceForEachReasonNotForEachPath) {
 TEST(Pix, LetsExceptionsOfFunctionsPass) {
   Plane<float> in({0, 0, 40, 6}, [](int, int y) { return y; }), out(in.region, -1.f);
   bool fails = true;
-  auto risky = MakeLink(Kernel<F16>("risky", in.Source(), [&fails](const auto& at) {
+  auto risky = MakeLink(Kernel<F16>(in.Source(), [&fails](const auto& at) {
     if (fails && at.row == 3) throw std::runtime_error("row 3");
     return at() + 1.f;
   }));
-  auto next = Kernel<F16>("next", risky, [](const auto& at) { return at(); });
+  auto next = Kernel<F16>(risky, [](const auto& at) { return at(); });
   EXPECT_THROW(ProcessRegion(next, out.Destination()), std::runtime_error);
   EXPECT_EQ(out(0, 2), 3);
   EXPECT_EQ(out(0, 3), -1);
@@ -319,8 +316,8 @@ TEST(Pix, TreatsInterleavedAndPlanarPixelsAlike) {
   Plane<std::int16_t> outR(r.region), outG(r.region), outB(r.region), out(interleaved.region, -5);
   const Region part{1, 0, width - 1, 2};
 
-  const auto planar = Kernel<F16>("?", Zip(r.Source(), g.Source(), b.Source()), mix);
-  const auto grouped = Kernel<F16>("?", MakeGroup<3, 1>(interleaved.Source()), mix);
+  const auto planar = Kernel<F16>(Zip(r.Source(), g.Source(), b.Source()), mix);
+  const auto grouped = Kernel<F16>(MakeGroup<3, 1>(interleaved.Source()), mix);
   ProcessRegion(planar, Zip(outR.Destination(part), outG.Destination(part), outB.Destination(part)));
   ProcessRegion(grouped, MakeGroup<3, 1>(out.Destination(Detail::ScaleUpRegion(part, 3, 1))));
   for (int x = 1; x < width - 1; ++x) {
@@ -332,7 +329,7 @@ TEST(Pix, TreatsInterleavedAndPlanarPixelsAlike) {
   EXPECT_EQ(out(2, 1), -5);
   EXPECT_EQ(out(3 * width - 3, 1), -5);
   // A link over grouped pixels gives grouped pixels again.
-  auto same = Kernel<F16>("?", MakeGroup<3, 1>(interleaved.Source()), [](const auto& at) { return at(); });
+  auto same = Kernel<F16>(MakeGroup<3, 1>(interleaved.Source()), [](const auto& at) { return at(); });
   ProcessRegion(MakeLink(same), MakeGroup<3, 1>(out.Destination()));
   EXPECT_EQ(out.samples, interleaved.samples);
 }
@@ -344,7 +341,7 @@ TEST(Pix, ZipsAsManySourcesAsThereAre) {
   for (const std::size_t count : {0, 1, 2}) {
     std::vector sources{a.Source(), b.Source()};
     sources.resize(count);
-    const auto sum = Kernel<F16>("sum", Zip(sources), [count](const auto& at) {
+    const auto sum = Kernel<F16>(Zip(sources), [count](const auto& at) {
       const auto values = at();
       F16 total = 0.5f;
       for (std::size_t i = 0; i < count; ++i) total += values(i);
@@ -357,9 +354,9 @@ TEST(Pix, ZipsAsManySourcesAsThereAre) {
 
 TEST(Pix, GroupsAndUngroupsBlocks) {
   Plane<std::int16_t> mosaic({0, 0, 40, 6}, [](int x, int y) { return 100 * y + x; }), out(mosaic.region);
-  auto turned = Kernel<F16>("turned", MakeGroup<2, 2>(mosaic.Source()), [](const auto& at) {
+  auto turned = Kernel<F16>(MakeGroup<2, 2>(mosaic.Source()), [](const auto& at) {
     const auto [topLeft, topRight, bottomLeft, bottomRight] = at();
-    return Detail::Group<F16, 2, 2>{{{bottomRight, bottomLeft}, {topRight, topLeft}}};
+    return Group<F16, 2, 2>{{{bottomRight, bottomLeft}, {topRight, topLeft}}};
   });
   ProcessRegion(Ungroup(turned), out.Destination({1, 1, 39, 5}));
   for (int y = 1; y < 5; ++y)
@@ -369,8 +366,8 @@ TEST(Pix, GroupsAndUngroupsBlocks) {
 TEST(Pix, NestsAndChecksDestinations) {
   Plane<float> in({0, 0, 17, 2}, [](int x, int) { return x; }), a(in.region), b(in.region), c(in.region),
       other({0, 0, 17, 3});
-  auto values = Kernel<F16>("?", in.Source(),
-                            [](const auto& at) { return std::tuple(std::tuple(at(), at() * 2.f), at() * 3.f); });
+  auto values =
+      Kernel<F16>(in.Source(), [](const auto& at) { return std::tuple(std::tuple(at(), at() * 2.f), at() * 3.f); });
   ProcessRegion(values, Zip(Zip(a.Destination(), b.Destination()), c.Destination()));
   EXPECT_EQ(a(16, 1) + b(16, 1) + c(16, 1), 96);
   EXPECT_THROW(Zip(a.Destination(), other.Destination()), Detail::Exception);
@@ -402,7 +399,7 @@ TEST(Pix, ShowsSinksEveryPixelOnce) {
   EXPECT_EQ(sum, 9 * 38);
   EXPECT_EQ(copy(20, 2), 20);
   // In place: the sink sees what was there before.
-  const auto zero = Kernel<F16>("?", b.Source(), [](const auto&) { return F16(0.f); });
+  const auto zero = Kernel<F16>(b.Source(), [](const auto&) { return F16(0.f); });
   ProcessRegion(Zip(zero, b.Source()), Zip(b.Destination(), Sink<int>(b.region, [&](const auto& at) { sum -= at(); })));
   EXPECT_EQ(sum, 0);
   EXPECT_EQ(b(20, 2), 0);
@@ -418,28 +415,26 @@ TEST(Pix, CopiesZipsExactly) {
 
 TEST(Pix, MeasuresTheInputOfAnOutput) {
   const auto measure = [](const Region& output, auto build) {
-    const auto ruler = std::make_shared<Detail::InputRuler>();
+    const auto ruler = std::make_shared<InputRuler>();
     build(ruler)->PreferredInputRegion(output);
     return ruler->GetMeasuredRegion();
   };
   const auto vertical = [](auto in) {
-    return Kernel<F16, MarginV<3>>("?", in, [](const auto& at) { return at(0, -3); });
+    return Kernel<F16, {.margin = MarginV<3>}>(in, [](const auto& at) { return at(0, -3); });
   };
   EXPECT_EQ(measure({10, 20, 15, 24}, vertical), (Region{10, 17, 26, 27}));  // widened to 16 columns
   EXPECT_EQ(measure({10, 20, 50, 24}, vertical), (Region{10, 17, 50, 27}));
-  const auto declared = [](auto in) {
-    return Kernel<F16, Margin{}, void, 8>("?", in, [](const auto& at) { return at(); });
-  };
+  const auto declared = [](auto in) { return Kernel<F16, {.width = 8}>(in, [](const auto& at) { return at(); }); };
   EXPECT_EQ(measure({0, 0, 3, 1}, declared), (Region{0, 0, 8, 1}));  // whatever the vectors used
   const auto both = [](auto in) {
-    return Zip(in, Kernel<F16, Margin{1, 1, 1, 1}>("?", in, [](const auto& at) { return at(); }));
+    return Zip(in, Kernel<F16, {.margin = {1, 1, 1, 1}}>(in, [](const auto& at) { return at(); }));
   };
   EXPECT_EQ(measure({0, 0, 32, 8}, both), (Region{-1, -1, 33, 9}));
 
   Plane<float> image({0, 0, 4, 4});
   EXPECT_THROW(MakeLink(image.Source())->PreferredInputRegion({0, 0, 1, 1}), Detail::Exception);
-  EXPECT_THROW(ProcessRegion(std::make_shared<Detail::InputRuler>(), image.Destination()), Detail::Exception);
-  EXPECT_THROW(Detail::InputRuler().GetMeasuredRegion(), Detail::Exception);
+  EXPECT_THROW(ProcessRegion(std::make_shared<InputRuler>(), image.Destination()), Detail::Exception);
+  EXPECT_THROW(InputRuler().GetMeasuredRegion(), Detail::Exception);
   const auto overImage = vertical(image.Source());
   for (int i = 0; i < 2; ++i)  // what was refused is refused again
     EXPECT_THROW(overImage->PreferredInputRegion({0, 0, 1, 1}), Detail::Exception) << i;
@@ -448,7 +443,8 @@ TEST(Pix, MeasuresTheInputOfAnOutput) {
 TEST(Pix, TakesRuntimeMarginsUpToTheCompiledOnes) {
   Plane<float> in({0, 0, 20, 9}, [](int, int y) { return y; });
   const auto make = [&](int n) {
-    return Kernel<F16, MarginV<3>>("?", in.Source(), [n](const auto& at) { return at(0, n); }, Margin{0, n, 0, n});
+    return Kernel<F16, {.margin = MarginV<3>}>(
+        in.Source(), [n](const auto& at) { return at(0, n); }, Margin{0, n, 0, n});
   };
   Plane<float> out(in.region);
   ProcessRegion(make(2), out.Destination());
@@ -470,25 +466,27 @@ std::string Readable(std::string dump) {
 TEST(Pix, DumpsGraphs) {
   Plane<std::int16_t> plane({0, 0, 640, 480});
   const auto source = plane.Source();
-  auto top = Kernel<F16, Margin{}, std::int16_t>("mix", Zip(MakeLink(source), source),
-                                                 [](const auto& at) { return std::get<0>(at()); });
+  auto top = Kernel<F16, {}, std::int16_t>(Zip(MakeLink(source), source), [](const auto& at) { return at()[0]; });
+  const std::string place = "PixTest.cpp:" + std::to_string(__LINE__ - 1);
   std::ostringstream out;
   top->Dump("out", out);
   EXPECT_EQ(Readable(out.str()),
             "#0 -> out;\n"
-            "#0 [label=\"mix\\nLoop<int16> (Batch<float,2,8>)\" style=filled fillcolor=\"#ffccff\"];\n"
-            "#1 -> #0;\n"
-            "#1 [label=\"Zip{}\"];\n"
-            "#2 -> #1;\n"
-            "#2 [label=\"Link<int16>\" style=filled fillcolor=\"#eeeeee\"];\n"
-            "#3 -> #2;\n"
-            "#3 [label=\"plane\\nImage<int16> (0 0 640 480)\" style=filled fillcolor=\"#ffffcc\"];\n"
-            "#3 -> #1;\n");
+            "#0 [label=\"" +
+                place +
+                "\\nLoop<int16> (Batch<float,2,8>)\" style=filled fillcolor=\"#ffccff\"];\n"
+                "#1 -> #0;\n"
+                "#1 [label=\"Zip{}\"];\n"
+                "#2 -> #1;\n"
+                "#2 [label=\"Link<int16>\" style=filled fillcolor=\"#eeeeee\"];\n"
+                "#3 -> #2;\n"
+                "#3 [label=\"Image<int16> (0 0 640 480)\" style=filled fillcolor=\"#ffffcc\"];\n"
+                "#3 -> #1;\n");
   out.str("");
   top->Dump("out", out);
   EXPECT_EQ(Readable(out.str()), "#0 -> out;\n");
 
-  const auto measuring = MakeLink(std::make_shared<Detail::InputRuler>());  // a ruler has no place in a dump
+  const auto measuring = MakeLink(std::make_shared<InputRuler>());  // a ruler has no place in a dump
   for (int i = 0; i < 2; ++i) {
     out.str("");
     EXPECT_THROW(measuring->Dump("out", out), Detail::Exception);

@@ -31,7 +31,7 @@ std::vector<float> OfColumn(std::vector<float> column, int rows, F build) {
 
 template <class F>
 Region MeasureInput(const Region& output, F build) {
-  const auto ruler = std::make_shared<Detail::InputRuler>();
+  const auto ruler = std::make_shared<InputRuler>();
   build(ruler)->PreferredInputRegion(output);
   return ruler->GetMeasuredRegion();
 }
@@ -195,7 +195,7 @@ TEST(Resize, TakesAnySource) {
   Plane<float> in({0, 0, 30, 20}, [](int x, int y) { return x + 100 * y; }), halved({0, 0, 15, 10}),
       other(halved.region), unzipped(halved.region);
   int rows = 0;
-  const auto computed = Kernel<F16>("?", in.Source(), [&](const auto& at) {
+  const auto computed = Kernel<F16>(in.Source(), [&](const auto& at) {
     rows += at.column == 0;
     return std::tuple(at(), at() * 2.f);
   });
@@ -218,7 +218,7 @@ TEST(Interpolate, IsSafeAtAnyPositionAndExactOnTheGrid) {
   const auto sample = [&](float x, float y) {
     Plane<float> out({0, 0, 1, 1});
     const auto cubic = Interpolate<Cubic>(in.Source(), {});
-    ProcessRegion(Kernel<F8>("?", cubic, [x, y](const auto& at) { return at()(F8(x), F8(y)); }), out.Destination());
+    ProcessRegion(Kernel<F8>(cubic, [x, y](const auto& at) { return at()(F8(x), F8(y)); }), out.Destination());
     return out(0, 0);
   };
   EXPECT_EQ(sample(2, 1), 10);

@@ -17,7 +17,7 @@ void ReadsSamplesInsideAndTheOutsideValueElsewhere() {
                                 Orv::Rect(3, 3, 0, 2), Orv::Rect(3, 3, 7, -1)}) {
     const auto mask = MakeMask(valid, -0.25f, [](int x, int y) { return x + 100 * y; });
     Plane<float> out({-20, -2, 101, 7});
-    const auto values = Pix::Generate<Batch>("?", [mask = Orv::MaskSampler(mask)](const auto& at) { return mask(at); });
+    const auto values = Pix::Generate<Batch>([mask = Orv::MaskSampler(mask)](const auto& at) { return mask(at); });
     Pix::ProcessRegion(values, out.Destination());
     for (int y = -2; y < 7; ++y)
       for (int x = -20; x < 101; ++x) {
@@ -36,8 +36,7 @@ TEST(MaskSampling, ReadsSamplesInsideAndTheOutsideValueElsewhere) {
 TEST(MaskSampling, FindsRowsBeyondTwoGigabytes) {
   const auto mask = MakeMask({0, 600'000, 1000, 1}, 0, [](int x, int) { return x == 999 ? 0.5f : 0; });
   Plane<float> out({984, 600'000, 1000, 600'001});
-  const auto values =
-      Pix::Generate<Pix::F16>("?", [mask = Orv::MaskSampler(mask)](const auto& at) { return mask(at); });
+  const auto values = Pix::Generate<Pix::F16>([mask = Orv::MaskSampler(mask)](const auto& at) { return mask(at); });
   Pix::ProcessRegion(values, out.Destination());
   EXPECT_EQ(out(999, 600'000), 0.5f);
 }
@@ -45,12 +44,11 @@ TEST(MaskSampling, FindsRowsBeyondTwoGigabytes) {
 TEST(MaskSampling, KeepsTheParametersOfAList) {
   const auto masks = Orv::SampleMasks(Masks{{MakeMask(1), 2.f}, {MakeMask(0.5f), -3.f}});
   Plane<float> out({0, 0, 16, 1});
-  Pix::ProcessRegion(Pix::Generate<Pix::F16>("?",
-                                             [masks](const auto& at) {
-                                               Pix::F16 sum = 10.f;
-                                               for (const auto& [mask, amount] : masks) sum += mask(at) * amount;
-                                               return sum;
-                                             }),
+  Pix::ProcessRegion(Pix::Generate<Pix::F16>([masks](const auto& at) {
+                       Pix::F16 sum = 10.f;
+                       for (const auto& [mask, amount] : masks) sum += mask(at) * amount;
+                       return sum;
+                     }),
                      out.Destination());
   EXPECT_EQ(out(15, 0), 10.5f);
 }

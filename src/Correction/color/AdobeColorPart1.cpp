@@ -2,8 +2,9 @@
 
 #include "color/CellRange.h"
 #include "color/RenderingTable.h"
-#include "pix/ImageNodes.h"
+#include "pix/Images.h"
 #include "pix/Run.h"
+#include "shared/Codes.h"
 
 namespace Orv::AdobeColorPart1 {
 
@@ -11,8 +12,6 @@ namespace {
 
 using Pix::F32;
 using Color = Pix::RGB<F32>;
-
-constexpr float kWhite = 32767;
 
 // The host's gain map, read between its gains.
 class GainMap {
@@ -33,7 +32,7 @@ class GainMap {
     const F32 value = w[0] * r + w[1] * g + w[2] * b + w[3] * Min(Min(r, g), b) + w[4] * Max(Max(r, g), b);
     const F32 column = Clamp((x / width_ - map_.originX) / map_.spacingX, 0.f, float(map_.columns - 1));
     const F32 row = Clamp((y / height_ - map_.originY) / map_.spacingY, 0.f, float(map_.rows - 1));
-    const F32 level = Clamp(value / kWhite, 0.f, 1.f) * float(map_.levels - 1);
+    const F32 level = Clamp(value / kWhite<>, 0.f, 1.f) * float(map_.levels - 1);
 
     const int levelStep = int(map_.levels + 1), rowStep = int(map_.columns + 1);
     const auto whole = [](const F32& v) { return Pix::Convert<std::int32_t>(v); };
@@ -64,23 +63,23 @@ template <int Variant>
 void ApplyAdobeColorPart1(const ORVImage& input, const Rect& rect, float inputFullScale, const Matrix33<float>& matrix,
                           float outputGain, const std::vector<float>& hueSatLut,
                           const std::optional<GainMapWrapper>& gainMap, float gainMapStrength, ORVImage& output) {
-  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
-  const auto destination = Pix::MakeZip<std::int16_t>(output, rect);
+  const auto source = Pix::Planes<const std::int16_t>(input, rect);
+  const auto destination = Pix::Planes<std::int16_t>(output, rect);
   std::optional<RenderingTable> hueSatTable;
   if (!hueSatLut.empty()) hueSatTable.emplace(hueSatLut);
   std::optional<GainMap> gains;
   if (gainMap) gains.emplace(*gainMap, input.GetSize());
 
-  const float scale = kWhite / inputFullScale;
-  const auto colors = Pix::Kernel<F32>("?", source, [=](const auto& at) {
+  const float scale = kWhite<> / inputFullScale;
+  const auto colors = Pix::Kernel<F32>(source, [=](const auto& at) {
     Color color = matrix * (scale * at());
     if (hueSatTable) {
       const auto cell =
-          (*hueSatTable)(Clamp(RenderingTable::kLastNode / kWhite * color, 0.f, RenderingTable::kLastNode));
+          (*hueSatTable)(Clamp(RenderingTable::kLastNode / kWhite<> * color, 0.f, RenderingTable::kLastNode));
       color = {cell[0], cell[1], cell[2]};
     }
     color = outputGain * color;
-    if (!gains) return Clamp(color, 0.f, kWhite);
+    if (!gains) return Clamp(color, 0.f, kWhite<>);
     const F32 gain = ((*gains)(at.x(), at.y(), color) - 1.f) * gainMapStrength + 1.f;
     return PerChannel(color, [&](const F32& value) { return value * gain; });
   });

@@ -2,8 +2,9 @@
 
 #include "Emendo/CheckedValue.h"
 #include "color/RenderingTable.h"
-#include "pix/ImageNodes.h"
+#include "pix/Images.h"
 #include "pix/Run.h"
+#include "shared/Codes.h"
 #include "shared/SampleTypeSwitch.h"
 
 namespace {
@@ -33,7 +34,7 @@ struct Rendering {
 
 template <class Source, class Destination, class Function>
 void Run(const Source& source, const Destination& destination, const Function& function) {
-  Pix::ProcessRegion(Pix::Kernel<F32>("?", source, function), destination);
+  Pix::ProcessRegion(Pix::Kernel<F32>(source, function), destination);
 }
 
 // Colours without an alpha channel.
@@ -46,23 +47,23 @@ void RenderColors(const Rendering& rendering, const Source& source, ORVImage& ou
     return scale * Colors{r, g, b};
   };
   if (output.GetSampleLayout() == kRGB)
-    Run(source, Pix::MakeZip<Out>(output, all), colors);
+    Run(source, Pix::Planes<Out>(output, all), colors);
   else if (output.GetSampleLayout() == kCMYK)
-    Run(source, Pix::MakeZip<Out, kCMYK>(output, all), components);
+    Run(source, Pix::Planes<Out, kCMYK>(output, all), components);
   else
-    Run(source, Pix::MakeGroup<Out, 4>(output, all), components);
+    Run(source, Pix::Interleaved<Out, 4>(output, all), components);
 }
 
 template <class In, class Out>
 void Render(const Rendering& rendering, const ORVImage& input, ORVImage& output) {
   const Orv::Rect all = Orv::Rect::FromSize(input.GetSize());
   if (input.GetSampleLayout() == kRGB) {
-    RenderColors<Out>(rendering, Pix::MakeZip<const In>(input, all), output, all);
+    RenderColors<Out>(rendering, Pix::Planes<const In>(input, all), output, all);
   } else if (input.GetSampleLayout() == kInterleaved3) {
-    RenderColors<Out>(rendering, Pix::MakeGroup<const In, 3>(input, all), output, all);
+    RenderColors<Out>(rendering, Pix::Interleaved<const In, 3>(input, all), output, all);
   } else {
-    const auto source = Pix::MakeZip<const In, kRGBA>(input, all);
-    Run(source, Pix::MakeZip<Out, kRGBA>(output, all), [rendering](const auto& at) {
+    const auto source = Pix::Planes<const In, kRGBA>(input, all);
+    Run(source, Pix::Planes<Out, kRGBA>(output, all), [rendering](const auto& at) {
       const auto [r, g, b, alpha] = at();
       Components result = rendering({r, g, b});
       result[3] = alpha * (kWhite<Out> / kWhite<In>);
@@ -87,16 +88,15 @@ void ApplyRenderingLUT_throws(Orv::Lut3D::Sampling sampling, const std::vector<f
   }
 
   using namespace Orv::TypeSafe;
-  Orv::SwitchOnExplicitType<std::uint8_t, std::int16_t>(input.GetSampleType(), [&](auto inputType) {
-    using In = typename decltype(inputType)::type;
+  Orv::SwitchOnExplicitType<std::uint8_t, std::int16_t>(input.GetSampleType(), [&]<class In>(std::type_identity<In>) {
     const Orv::SampleLayout from = CheckedEnum<Orv::SampleLayout, kRGB, kRGBA, kInterleaved3>(input.GetSampleLayout());
-    Orv::SwitchOnExplicitType<std::uint8_t, std::int16_t, float>(output.GetSampleType(), [&](auto outputType) {
-      using Out = typename decltype(outputType)::type;
-      const Orv::SampleLayout to =
-          CheckedEnum<Orv::SampleLayout, kRGB, kRGBA, kCMYK, kInterleaved4>(output.GetSampleLayout());
-      if ((from == kRGBA) != (to == kRGBA)) throw std::runtime_error("Not Implemented Yet");
-      Render<In, Out>({Orv::RenderingTable(lut), sampling, kWhite<In>}, input, output);
-    });
+    Orv::SwitchOnExplicitType<std::uint8_t, std::int16_t, float>(
+        output.GetSampleType(), [&]<class Out>(std::type_identity<Out>) {
+          const Orv::SampleLayout to =
+              CheckedEnum<Orv::SampleLayout, kRGB, kRGBA, kCMYK, kInterleaved4>(output.GetSampleLayout());
+          if ((from == kRGBA) != (to == kRGBA)) throw std::runtime_error("Not Implemented Yet");
+          Render<In, Out>({Orv::RenderingTable(lut), sampling, kWhite<In>}, input, output);
+        });
   });
 }
 

@@ -37,12 +37,11 @@ void ProcessCells(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::
   CheckCellRange(renderingLUT, startX, stopX, outputLUT);
   using namespace Pix::Detail;
   const Pix::Region row{startX, 0, stopX, 1};
-  const auto source = std::make_shared<ImageSourceExpr<float>>(
-      ImagePlane<float>{.data = renderingLUT.GetData().data(), .stride = 0, .region = row, .components = Components},
-      "3DLUT");
+  const auto source = std::make_shared<ImageSourceExpr<float>>(Pix::ImagePlane<float>{
+      .data = renderingLUT.GetData().data(), .stride = 0, .region = row, .components = Components});
   const auto destination =
       Pix::MakeGroup<Components, 1>(std::make_shared<ImageDestinationExpr<float>>(outputLUT.GetData().data(), 0, row));
-  Pix::ProcessRegion(Pix::Kernel<Pix::F16>("?", Pix::MakeGroup<Components, 1>(source), function), destination);
+  Pix::ProcessRegion(Pix::Kernel<Pix::F16>(Pix::MakeGroup<Components, 1>(source), function), destination);
 }
 
 }  // namespace Orv

@@ -1,6 +1,7 @@
 #include "Emendo/ColorGrading.h"
 
 #include "shared/CodeTable.h"
+#include "shared/Codes.h"
 #include "shared/FloatTable.h"
 
 namespace Orv::ColorGrading {
@@ -9,14 +10,14 @@ using Pix::F16;
 
 template <int Variant>
 void ApplyRGBLuts_throws(const ORVImage& input, const Rect& rect, const RGBLUTs& luts, ORVImage& output) {
-  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
-  const auto destination = Pix::MakeZip<std::int16_t>(output, rect);
+  const auto source = Pix::Planes<const std::int16_t>(input, rect);
+  const auto destination = Pix::Planes<std::int16_t>(output, rect);
   const auto curve = [](const Lut& lut) {
     constexpr int kLast = 1023;
-    return [table = FloatTable(lut, kLast)](const F16& code, const auto&) { return table(code / (32767.f / kLast)); };
+    return [table = FloatTable(lut, kLast)](const F16& code, const auto&) { return table(code / (kWhite<> / kLast)); };
   };
   const auto grade = [&](const auto& red, const auto& green, const auto& blue) {
-    const auto graded = Pix::Kernel<F16>("?", source, [=](const auto& at) {
+    const auto graded = Pix::Kernel<F16>(source, [=](const auto& at) {
       const auto [r, g, b] = at();
       return std::array{red(r, at), green(g, at), blue(b, at)};
     });

@@ -3,8 +3,9 @@
 #include "color/CellRange.h"
 #include "color/DomainTable.h"
 #include "color/RenderingTable.h"
-#include "pix/ImageNodes.h"
+#include "pix/Images.h"
 #include "pix/Run.h"
+#include "shared/Codes.h"
 
 namespace Orv::ColorLookup {
 
@@ -12,7 +13,7 @@ namespace {
 
 using Pix::F16;
 using Color = Pix::RGB<F16>;
-constexpr float kWhite = 32767, kGamma = 2.2f;
+constexpr float kGamma = 2.2f;
 
 Color ApplyToneCurve(const Color& color, const ColorSpaceTransform::HomeMadeTransformData& transform) {
   return InterpolateLut1DRGB(2047.f * color, transform.toneCurve.data());
@@ -22,12 +23,12 @@ Color ApplyToneCurve(const Color& color, const ColorSpaceTransform::HomeMadeTran
 
 template <int Variant>
 void Apply3DLUT_throws(const ORVImage& input, const Rect& rect, const float* table, ORVImage& output) {
-  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
-  const auto destination = Pix::MakeZip<std::int16_t>(output, rect);
-  const auto colors = Pix::Kernel<Pix::F32>("?", source, [cells = RenderingTable(table)](const auto& at) {
+  const auto source = Pix::Planes<const std::int16_t>(input, rect);
+  const auto destination = Pix::Planes<std::int16_t>(output, rect);
+  const auto colors = Pix::Kernel<Pix::F32>(source, [cells = RenderingTable(table)](const auto& at) {
     const auto [red, green, blue] = at();
     const Pix::RGB<Pix::F32> codes{Max(red, 0.f), Max(green, 0.f), Max(blue, 0.f)};
-    const auto [r, g, b, unused] = cells(RenderingTable::kLastNode / kWhite * codes);
+    const auto [r, g, b, unused] = cells(RenderingTable::kLastNode / kWhite<> * codes);
     return std::array{r, g, b};
   });
   Pix::ProcessRegion(colors, destination);
@@ -46,10 +47,10 @@ void ApplyColorLookup_throws(const RenderingLUT& renderingLUT, std::int64_t star
   ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
     const auto [r, g, b, rest] = at();
     const Color old{r, g, b};
-    const Color linear = PowRGB(1 / kWhite * old, kGamma);
+    const Color linear = PowRGB(1 / kWhite<> * old, kGamma);
     const Color there = ApplyToneCurve(Clamp(first.matrix * linear, 0.f, 1.f), first);
     const Color back = second.matrix * ApplyToneCurve(colors(there), second);
-    const Color result = Lerp(amount, old, kWhite * PowRGB(Clamp(back, 0.f, 1.f), 1 / kGamma));
+    const Color result = Lerp(amount, old, kWhite<> * PowRGB(Clamp(back, 0.f, 1.f), 1 / kGamma));
     return std::array{result[0], result[1], result[2], rest};
   });
 }

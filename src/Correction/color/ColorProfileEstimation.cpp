@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "pix/BatchMath.h"
-#include "pix/ImageNodes.h"
+#include "pix/Images.h"
 #include "pix/Interpolate.h"
 #include "pix/Run.h"
 
@@ -34,8 +34,8 @@ template <int Variant>
 std::array<TripletRGB, 2> EstimateMeanRGBAndStDev_throws(const ORVImage& image, const Matrix33<float>& matrix,
                                                          const Rect& patch) {
   using Pix::F16;
-  const auto source = Pix::MakeZip<const std::int16_t>(image, image.GetValidRect());
-  const auto samples = Pix::Kernel<F16>("?", Pix::Interpolate<Pix::Cubic>(source, {}), [&](const auto& at) {
+  const auto source = Pix::Planes<const std::int16_t>(image, image.GetValidRect());
+  const auto samples = Pix::Kernel<F16>(Pix::Interpolate<Pix::Cubic>(source, {}), [&](const auto& at) {
     const auto [u, v, w] = matrix * Pix::RGB<F16>{at.x(), at.y(), 1.f};
     return at()(u / w, v / w);
   });

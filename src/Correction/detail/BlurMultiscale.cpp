@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "pix/ImageNodes.h"
+#include "pix/Images.h"
 #include "pix/Run.h"
 #include "pix/toolbox/Blur.h"
 #include "pix/toolbox/Pyramid.h"
@@ -64,9 +64,9 @@ ORVImage Reduce(const ORVImage& image, const Rect& part) {
   const Rect rect = Pix::ToRect({left, top, right, bottom});
   ORVImage reduced;
   PRECONDITION(ORVImage_Create(&reduced, rect.GetSize(), kSampleType32f, kSampleLayoutY, &rect));
-  const auto source = Pix::InChannel<float>(image, 0, part);
+  const auto source = Pix::Grey<const float>(image, part);
   Pix::ProcessRegion(Pix::Toolbox::DownLevels<Pix::Toolbox::AntiAliasing::kOn>(kLevelsAtOnce, source),
-                     Pix::OutChannel<float>(reduced, 0, rect));
+                     Pix::Grey<float>(reduced, rect));
   return reduced;
 }
 
@@ -83,10 +83,10 @@ void ApplyBlurMultiscale(const ORVImage& input, float sigma, ORVImage& output) {
     picture = Reduce(picture, part);
     part = picture.GetValidRect();
   }
-  const auto source = Pix::InChannel<float>(picture, 0, part);
+  const auto source = Pix::Grey<const float>(picture, part);
   const auto reduced = Pix::Toolbox::DownLevels<Pix::Toolbox::AntiAliasing::kOn>(levelsLeft, source);
   const auto blurred = Pix::Toolbox::UpLevels(scale.levels, Pix::Toolbox::BlurWithRadius(reduced, scale.radius));
-  const auto destination = Pix::OutChannel<float>(output, 0, output.GetValidRect());
+  const auto destination = Pix::Grey<float>(output, output.GetValidRect());
   Pix::ProcessRegion(blurred, destination);
 }
 

@@ -1,14 +1,13 @@
 #pragma once
 
 #include "pix/Batch.h"
+#include "shared/Codes.h"
 
 // A hazy picture is a mixture of the clear scene and the air light.
 
 namespace Orv::HazeRemoval {
 
 using Pix::F16;
-
-inline constexpr float kPerCode = 1.f / 32767;
 
 inline F16 Luminance(const F16& r, const F16& g, const F16& b) { return 0.3f * r + 0.6f * g + 0.1f * b; }
 

@@ -1,7 +1,7 @@
 #include "Emendo/HazeRemoval.h"
 
 #include "light/HazeModel.h"
-#include "pix/ImageNodes.h"
+#include "pix/Images.h"
 #include "pix/Run.h"
 #include "pix/toolbox/Extremes.h"
 #include "shared/MaskSampling.h"
@@ -43,15 +43,15 @@ struct AirLight {
 template <int Variant>
 std::array<float, 3> EstimateAirLight_throws(const ORVImage& inputImage) {
   const Rect all = Rect::FromSize(inputImage.GetSize());
-  const auto picture = Pix::MakeZip<const std::int16_t>(inputImage, all);
+  const auto picture = Pix::Planes<const std::int16_t>(inputImage, all);
   ORVImage darkChannel;
   CONDITION(ORVImage_Create(&darkChannel, inputImage.GetSize(), kSampleType16s, kSampleLayoutY));
 
-  const auto darkest = Pix::Kernel<Pix::Batch<std::int16_t, 2, 16>>("?", picture, [](const auto& at) {
+  const auto darkest = Pix::Kernel<Pix::Batch<std::int16_t, 2, 16>>(picture, [](const auto& at) {
     const auto [r, g, b] = at();
     return Min(Min(r, g), b);
   });
-  Pix::ProcessRegion(Open<1>(darkest), Pix::OutChannel<std::int16_t>(darkChannel, 0, all));
+  Pix::ProcessRegion(Open<1>(darkest), Pix::Grey<std::int16_t>(darkChannel, all));
   return Details::GetAirLightWhereDarkChannelIsBright<Variant>(inputImage, darkChannel);
 }
 
@@ -61,11 +61,11 @@ void ComputeNormalizedDarkChannel_throws(const ORVImage& inputImage, const Rect&
                                          TypeSafe::CheckedInt<0, 1, 2> windowRadius, ORVImage& darkChannel,
                                          const Rect& outputRect) {
   PRECONDITION(darkChannel.GetSize() == inputImage.GetSize() && " bad dark channel size");
-  const auto picture = Pix::MakeZip<const std::int16_t>(inputImage, rect);
-  const auto destination = Pix::OutChannel<std::int16_t>(darkChannel, 0, outputRect);
+  const auto picture = Pix::Planes<const std::int16_t>(inputImage, rect);
+  const auto destination = Pix::Grey<std::int16_t>(darkChannel, outputRect);
 
   const std::array factors{1 / airLight[0], 1 / airLight[1], 1 / airLight[2]};
-  const auto darkest = Pix::Kernel<Pix::F32, {}, std::int16_t>("?", picture, [factors](const auto& at) {
+  const auto darkest = Pix::Kernel<Pix::F32, {}, std::int16_t>(picture, [factors](const auto& at) {
     const auto [r, g, b] = at();
     return Min(Min(r * factors[0], g * factors[1]), b * factors[2]);
   });
@@ -85,9 +85,9 @@ void ApplyHazeRemoval_throws(const std::vector<MaskWithParams<float>>& masks, co
                              float dehazingSlider, float luminanceDecay, const Rect& rect) {
   PRECONDITION((0.f <= dehazingSlider && dehazingSlider <= 100.f) && "Out of range correction parameters");
   const auto localChanges = SampleMasks(masks);
-  const auto haze = Pix::InChannel<float>(darkChannel, 0, rect);
-  const auto picture = Pix::MakeZip<const std::int16_t>(inputImage, rect);
-  const auto destination = Pix::MakeZip<std::int16_t>(outputImage, rect);
+  const auto haze = Pix::Grey<const float>(darkChannel, rect);
+  const auto picture = Pix::Planes<const std::int16_t>(inputImage, rect);
+  const auto destination = Pix::Planes<std::int16_t>(outputImage, rect);
 
   const std::array lights{AirLight(airLight[0]), AirLight(airLight[1]), AirLight(airLight[2])};
   const auto strength = [dehazingSlider, &localChanges](const auto& at) {
@@ -96,7 +96,7 @@ void ApplyHazeRemoval_throws(const std::vector<MaskWithParams<float>>& masks, co
     return Clamp(sum, 0.f, 100.f) / 100.f;
   };
 
-  const auto cleared = Pix::Kernel<F16>("?", Pix::Zip(picture, haze), [=](const auto& at) {
+  const auto cleared = Pix::Kernel<F16>(Pix::Zip(picture, haze), [=](const auto& at) {
     const auto [codes, darkness] = at();
     const auto [codeR, codeG, codeB] = codes;
     const F16 r = codeR * kPerCode, g = codeG * kPerCode, b = codeB * kPerCode;
@@ -114,7 +114,7 @@ void ApplyHazeRemoval_throws(const std::vector<MaskWithParams<float>>& masks, co
     const auto finish = [&](const F16& value, const F16& clearValue) {
       const F16 mean = (change * value + clearValue) * 0.5f;
       const F16 bright = luminanceDecay * mean / ((luminanceDecay - 1.f) * mean + 1.f);
-      return ((bright - value) * amount + value) * 32767.f;
+      return ((bright - value) * amount + value) * kWhite<>;
     };
     return std::array{finish(r, clearR), finish(g, clearG), finish(b, clearB)};
   });

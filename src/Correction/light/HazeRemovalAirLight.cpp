@@ -4,7 +4,7 @@
 
 #include "Emendo/HazeRemoval.h"
 #include "light/HazeModel.h"
-#include "pix/ImageNodes.h"
+#include "pix/Images.h"
 #include "pix/Run.h"
 
 namespace Orv::HazeRemoval {
@@ -57,8 +57,8 @@ Colours SumAround(const std::vector<Colours>& colours, int median) {
 
 template <int Variant>
 std::array<float, 3> Details::GetAirLightWhereDarkChannelIsBright(const ORVImage& image, const ORVImage& darkChannel) {
-  const auto picture = Pix::MakeZip<const std::int16_t>(image, Rect::FromSize(image.GetSize()));
-  const auto darkest = Pix::InChannel<std::int16_t>(darkChannel, 0, Rect::FromSize(darkChannel.GetSize()));
+  const auto picture = Pix::Planes<const std::int16_t>(image, Rect::FromSize(image.GetSize()));
+  const auto darkest = Pix::Grey<const std::int16_t>(darkChannel, Rect::FromSize(darkChannel.GetSize()));
   const Pix::Region all = Pix::ToRegion(image.GetValidRect());
   // Calls a function for the unsaturated pixels that the dark channel shows at least this bright.
   const auto forEachPixel = [&](int brightness, auto function) {

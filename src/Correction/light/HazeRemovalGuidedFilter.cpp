@@ -3,11 +3,12 @@
 #include <functional>
 
 #include "Emendo/HazeRemoval.h"
-#include "pix/ImageNodes.h"
+#include "pix/Images.h"
 #include "pix/Ruler.h"
 #include "pix/Run.h"
 #include "pix/toolbox/GuidedFilter.h"
 #include "pix/toolbox/Pyramid.h"
+#include "shared/Codes.h"
 
 namespace Orv::HazeRemoval {
 
@@ -39,7 +40,7 @@ Coefficients FilterLevels(int scales, const Link& guide, const Link& input, cons
   const Link halfInput = MakeLink(Down1<AntiAliasing::kOff>(input));
   const Coefficients half = FilterLevels(scales - 1, halfGuide, halfInput, filterCoarsest);
   const auto filtered = ApplyCoefficients(halfGuide, half);
-  const auto mixed = Pix::Kernel<F16>("?", Zip(input, Up1(halfInput), Up1(filtered)), [](const auto& at) {
+  const auto mixed = Pix::Kernel<F16>(Zip(input, Up1(halfInput), Up1(filtered)), [](const auto& at) {
     const auto [value, low, filteredLow] = at();
     return value - low + filteredLow;
   });
@@ -62,15 +63,15 @@ Coefficients ApproximateMultiscaleGuidedFilter(int scales, const Link& guide, co
 namespace {
 
 auto MakeGuide(const ORVImage& image, const Rect& rect) {
-  return MakeLink(Pix::Kernel<F16>("?", Pix::MakeZip<const std::int16_t>(image, rect), [](const auto& at) {
+  return MakeLink(Pix::Kernel<F16>(Pix::Planes<const std::int16_t>(image, rect), [](const auto& at) {
     const auto [r, g, b] = at();
-    return (r + g + b) * (1.f / (3 * 32767));
+    return (r + g + b) * (1 / (3 * kWhite<>));
   }));
 }
 
 auto MakeInput(const ORVImage& image, const Rect& rect) {
-  return MakeLink(Pix::Kernel<F16>("?", Pix::InChannel<std::int16_t>(image, 0, rect),
-                                   [](const auto& at) { return at() * (1.f / 32767); }));
+  return MakeLink(
+      Pix::Kernel<F16>(Pix::Grey<const std::int16_t>(image, rect), [](const auto& at) { return at() * kPerCode; }));
 }
 
 }  // namespace
@@ -81,8 +82,8 @@ void ApplyPartialMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVI
   const auto whole = [](const ORVImage& some) { return Rect::FromSize(some.GetSize()); };
   const auto guide = MakeGuide(image, whole(image));
   const auto filtered = MakeInput(input, whole(input));
-  const auto a = Pix::OutChannel<float>(outputA, 0, whole(outputA));
-  const auto destination = Zip(a, Pix::OutChannel<float>(outputB, 0, whole(outputB)));
+  const auto a = Pix::Grey<float>(outputA, whole(outputA));
+  const auto destination = Zip(a, Pix::Grey<float>(outputB, whole(outputB)));
   Pix::ProcessRegion(Details::PartialMultiscaleGuidedFilter(scales, guide, filtered), destination);
 }
 
@@ -90,9 +91,9 @@ template <int Variant>
 void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& a, const ORVImage& b,
                                                    const Rect& rect, ORVImage& output, const Rect& outputRect) {
   const auto guide = MakeGuide(image, rect);
-  const auto slope = MakeLink(Pix::InChannel<float>(a, 0, rect));
-  const auto offset = MakeLink(Pix::InChannel<float>(b, 0, rect));
-  const auto destination = Pix::OutChannel<float>(output, 0, outputRect);
+  const auto slope = MakeLink(Pix::Grey<const float>(a, rect));
+  const auto offset = MakeLink(Pix::Grey<const float>(b, rect));
+  const auto destination = Pix::Grey<float>(output, outputRect);
   Pix::ProcessRegion(Details::ApplyCoefficients(guide, Zip(slope, offset)), destination);
 }
 
@@ -103,9 +104,9 @@ void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const 
                                                    const Rect& outputRect) {
   const auto guide = MakeGuide(image, rect);
   const auto filtered = MakeInput(input, rect);
-  const auto a = MakeLink(Pix::InChannel<float>(coarseA, 0, coarseRect));
-  const auto b = MakeLink(Pix::InChannel<float>(coarseB, 0, coarseRect));
-  const auto destination = Pix::OutChannel<float>(output, 0, outputRect);
+  const auto a = MakeLink(Pix::Grey<const float>(coarseA, coarseRect));
+  const auto b = MakeLink(Pix::Grey<const float>(coarseB, coarseRect));
+  const auto destination = Pix::Grey<float>(output, outputRect);
   const auto coefficients = Details::ApproximateMultiscaleGuidedFilter(scales, guide, filtered, a, b);
   Pix::ProcessRegion(Details::ApplyCoefficients(guide, coefficients), destination);
 }
@@ -113,13 +114,12 @@ void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const 
 template <int Variant>
 Rect GetInputROIForApproximateMultiscaleGuidedFilter_throws(int scales, const Rect& outputRect) {
   PRECONDITION(scales > 0);
-  const auto input = std::make_shared<Pix::Detail::InputRuler>();
-  const auto other = [] { return MakeLink(std::make_shared<Pix::Detail::InputRuler>()); };
-  const auto guide = other();
-  const auto coefficients =
-      Details::ApproximateMultiscaleGuidedFilter(scales, guide, MakeLink(input), other(), other());
-  Details::ApplyCoefficients(guide, coefficients)->PreferredInputRegion(Pix::ToRegion(outputRect));
-  return Pix::ToRect(input->GetMeasuredRegion());
+  const auto other = [] { return MakeLink(std::make_shared<Pix::InputRuler>()); };
+  return Pix::InputFor(outputRect, [&](const auto& input) {
+    const auto guide = other();
+    return Details::ApplyCoefficients(
+        guide, Details::ApproximateMultiscaleGuidedFilter(scales, guide, MakeLink(input), other(), other()));
+  });
 }
 
 template EMENDO_API decltype(ApplyPartialMultiscaleGuidedFilter_throws<2>) ApplyPartialMultiscaleGuidedFilter_throws<2>;

@@ -2,7 +2,7 @@
 
 #include "Emendo/HazeRemoval.h"
 #include "light/HazeModel.h"
-#include "pix/ImageNodes.h"
+#include "pix/Images.h"
 #include "pix/Run.h"
 #include "shared/ThreadPoolJobs.h"
 
@@ -35,9 +35,9 @@ struct Luminances {
 // Of the pixels of a band before and after clearing, which brightens none of them.
 Luminances SumLuminances(const ORVImage& image, const ORVImage& darkChannel, const Rect& band,
                          const std::array<float, 3>& airLight) {
-  const auto colours = Pix::MakeZip<const std::int16_t>(image, band);
-  const auto haze = Pix::InChannel<std::int16_t>(darkChannel, 0, band);
-  const auto luminances = Pix::Kernel<F16>("?", Pix::Zip(colours, haze), [airLight](const auto& at) {
+  const auto colours = Pix::Planes<const std::int16_t>(image, band);
+  const auto haze = Pix::Grey<const std::int16_t>(darkChannel, band);
+  const auto luminances = Pix::Kernel<F16>(Pix::Zip(colours, haze), [airLight](const auto& at) {
     const auto [codes, darkCode] = at();
     const auto [codeR, codeG, codeB] = codes;
     const F16 r = codeR * kPerCode, g = codeG * kPerCode, b = codeB * kPerCode;

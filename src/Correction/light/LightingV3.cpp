@@ -34,11 +34,10 @@ void ComputeLuminanceAndApplyTC_throws(const ORVImage& input, const Rect& rect,
                                        const std::array<float, 3>& luminanceWeights, const int* composedLuminanceLUT,
                                        ORVImage& output) {
   PRECONDITION(composedLuminanceLUT != nullptr && "LUT pointer must not be NULL");
-  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
-  const auto destination = Pix::OutChannel<std::int16_t>(output, 0, rect);
-  const auto graph = Pix::Kernel<F16>("luminance", source, [=](const auto& at) {
-    return LookUp(composedLuminanceLUT, WeightedSum(luminanceWeights, at()));
-  });
+  const auto source = Pix::Planes<const std::int16_t>(input, rect);
+  const auto destination = Pix::Grey<std::int16_t>(output, rect);
+  const auto graph = Pix::Kernel<F16>(
+      source, [=](const auto& at) { return LookUp(composedLuminanceLUT, WeightedSum(luminanceWeights, at())); });
   Pix::ProcessRegion(graph, destination);
 }
 
@@ -47,8 +46,8 @@ void ComputeLuminanceWithoutLocalSelectiveTone_throws(const ORVImage& input, con
                                                       const Lut& forwardOutputLUT,
                                                       const std::vector<MaskWithParams<float>>& masks,
                                                       const ApplyData_Pix& applyData, ORVImage& output) {
-  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
-  const auto destination = Pix::OutChannel<std::int16_t>(output, 0, rect);
+  const auto source = Pix::Planes<const std::int16_t>(input, rect);
+  const auto destination = Pix::Grey<std::int16_t>(output, rect);
   const int* const codes = applyData.composedLuminanceLUT.BufferAs<int>();
   PRECONDITION(applyData.composedLuminanceLUT.Size() > 32767 && "The table is too short.");
   const Exposure exposed(exposure, masks, applyData);
@@ -58,10 +57,10 @@ void ComputeLuminanceWithoutLocalSelectiveTone_throws(const ORVImage& input, con
     return forwardOutput(exposed.Apply(Pix::Convert<float>(LookUp(codes, luminance)), at));
   };
   RunWithTable(exposed, rect, expose, [&](const auto& exposedLuminance) {
-    const auto graph = Pix::Kernel<F16>("exposed luminance", source,
-                                        [exposedLuminance, weights = applyData.luminanceWeights](const auto& at) {
-                                          return exposedLuminance(WeightedSum(weights, at()), at);
-                                        });
+    const auto graph =
+        Pix::Kernel<F16>(source, [exposedLuminance, weights = applyData.luminanceWeights](const auto& at) {
+          return exposedLuminance(WeightedSum(weights, at()), at);
+        });
     Pix::ProcessRegion(graph, destination);
   });
 }
@@ -69,11 +68,11 @@ void ComputeLuminanceWithoutLocalSelectiveTone_throws(const ORVImage& input, con
 template <int Variant>
 void ApplyGain_throws(const ORVImage& input, const ORVImage& filtered, const Rect& rect, const float* gainLUT,
                       const short* preGainLUT, const short* postGainLUT, ORVImage& output) {
-  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
-  const auto smoothed = Pix::InChannel<std::int16_t>(filtered, 0, rect);
-  const auto destination = Pix::MakeZip<std::int16_t>(output, rect);
+  const auto source = Pix::Planes<const std::int16_t>(input, rect);
+  const auto smoothed = Pix::Grey<const std::int16_t>(filtered, rect);
+  const auto destination = Pix::Planes<std::int16_t>(output, rect);
   PRECONDITION(gainLUT != nullptr && "LUT pointer must not be NULL");
-  const auto graph = Pix::Kernel<F16>("gain", Pix::Zip(source, smoothed), [=](const auto& at) {
+  const auto graph = Pix::Kernel<F16>(Pix::Zip(source, smoothed), [=](const auto& at) {
     auto [color, luminance] = at();
     if (preGainLUT) color = LookUpChannels(preGainLUT, color);
     color = ApplyGainWithHighlightCompression(color, LookUp(gainLUT, luminance));
@@ -87,9 +86,9 @@ void ComputeGainAndApplyToImage_throws(const ORVImage& input, const ORVImage& fi
                                        float exposure, const std::vector<MaskWithParams<float>>& masks,
                                        const ApplyData_Pix& applyData, const Lut& backwardInputLUT,
                                        const Lut& inverseAutoLightingLUT, ORVImage& output) {
-  const auto source = Pix::MakeZip<const std::int16_t>(input, rect);
-  const auto smoothed = Pix::InChannel<std::int16_t>(filtered, 0, rect);
-  const auto destination = Pix::MakeZip<std::int16_t>(output, rect);
+  const auto source = Pix::Planes<const std::int16_t>(input, rect);
+  const auto smoothed = Pix::Grey<const std::int16_t>(filtered, rect);
+  const auto destination = Pix::Planes<std::int16_t>(output, rect);
 
   const Exposure exposed(exposure, masks, applyData);
   const FloatTable backwardInput(backwardInputLUT), inverseAutoLighting(inverseAutoLightingLUT),
@@ -104,14 +103,12 @@ void ComputeGainAndApplyToImage_throws(const ORVImage& input, const ORVImage& fi
     return FindGain(original, inverseBody(luminance));
   };
   RunWithTable(exposed, rect, findGain, [&](const auto& gainAt) {
-    const auto graph =
-        Pix::Kernel<F16>("gain of the tone chain", Pix::Zip(source, smoothed), [gainAt, contrast](const auto& at) {
-          const auto [color, luminance] = at();
-          const F16 gain = gainAt(luminance, at);
-          if (!contrast) return ApplyGainWithHighlightCompression(color, gain);
-          return PerChannel(ApplyGainWithHighlightCompression(PerChannel(color, contrast->remove), gain),
-                            contrast->apply);
-        });
+    const auto graph = Pix::Kernel<F16>(Pix::Zip(source, smoothed), [gainAt, contrast](const auto& at) {
+      const auto [color, luminance] = at();
+      const F16 gain = gainAt(luminance, at);
+      if (!contrast) return ApplyGainWithHighlightCompression(color, gain);
+      return PerChannel(ApplyGainWithHighlightCompression(PerChannel(color, contrast->remove), gain), contrast->apply);
+    });
     Pix::ProcessRegion(graph, destination);
   });
 }

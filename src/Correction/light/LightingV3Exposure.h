@@ -4,6 +4,7 @@
 
 #include "Emendo/LightingV3.h"
 #include "pix/Power.h"
+#include "shared/Codes.h"
 #include "shared/FloatTable.h"
 #include "shared/MaskSampling.h"
 
@@ -22,33 +23,33 @@ struct RollOff {
   // With a weight of 1 the curve ends at full scale, with 0 where the gain takes it.
   RollOff(const F16& factor, const F16& weight, float kneeRatio)
       : gain(factor),
-        clipping(32767.f / factor),
-        knee(Min(clipping, 32767.f) * kneeRatio),
-        lastInput(Min(1.f, 1.f - (1.f - weight) * (1.f / 32767)) * 32767.f),
-        lastOutput(Min(1.f, (1.f - weight) * factor + weight) * 32767.f) {}
+        clipping(kWhite<> / factor),
+        knee(Min(clipping, kWhite<>) * kneeRatio),
+        lastInput(Min(1.f, 1.f - (1.f - weight) * kPerCode) * kWhite<>),
+        lastOutput(Min(1.f, (1.f - weight) * factor + weight) * kWhite<>) {}
 
   // Beyond the knee the result lies on the line from the knee to a point. That point slides from where the plain gain
   // would clip to the end of the curve.
   F16 Apply(const F16& code) const {
     const F16 start = knee * gain;
     const F16 way = Select(lastInput == knee, F16(0.f), (code - knee) / (lastInput - knee));
-    const F16 x = way * (lastInput - clipping) + clipping, y = (lastOutput - 32767.f) * way + 32767.f;
+    const F16 x = way * (lastInput - clipping) + clipping, y = (lastOutput - kWhite<>)*way + kWhite<>;
     const F16 slope = Select(x == knee, F16(0.f), (y - start) / (x - knee));
-    return Select(code < knee, code * gain, Min(32767.f, start + (code - knee) * slope));
+    return Select(code < knee, code * gain, Min(kWhite<>, start + (code - knee) * slope));
   }
 
   // The code that `Apply` takes to this one.
   F16 Remove(const F16& code) const {
     const F16 start = knee * gain, width = lastInput - knee, height = code - start;
     // The root of a x^2 + b x + c.
-    const F16 a = lastOutput - 32767.f;
-    const F16 b = (32767.f - start) * width - 2.f * knee * a - (lastInput - clipping) * height;
-    const F16 c = -knee * ((32767.f - start) * width - a * knee) -
+    const F16 a = lastOutput - kWhite<>;
+    const F16 b = (kWhite<> - start) * width - 2.f * knee * a - (lastInput - clipping) * height;
+    const F16 c = -knee * ((kWhite<> - start) * width - a * knee) -
                   height * ((clipping - knee) * width - (lastInput - clipping) * knee);
     const auto isBelowKnee = code < start, isLinear = a == 0.f;
     F16 root = -c / b;
     if (!All(isBelowKnee | isLinear)) root = Select(isLinear, root, SolveQuadratic(a, b, c));
-    return Select(isBelowKnee, code / gain, Min(32767.f, root));
+    return Select(isBelowKnee, code / gain, Min(kWhite<>, root));
   }
 
  private:

@@ -1,30 +1,30 @@
 #pragma once
 
 #include "pix/BatchMath.h"
+#include "shared/Codes.h"
 
-// Brightening without clipped highlights and without shifted hues. Values are codes, 32767 is full scale.
+// Brightening without clipped highlights and without shifted hues. Values are codes.
 
 namespace Orv::LightingV3 {
 
-inline constexpr float kFullScale = 32767;
-inline constexpr float kKnee = 0.75f;  // of full scale; what a gain keeps below it is in proportion
+inline constexpr float kKnee = 0.75f;  // of white; what a gain keeps below it is in proportion
 
 // A code after a gain. Above the knee a curve takes over that starts with the same slope and carries full scale before
 // the gain to full scale after it.
 template <class B>
 B BrightenWithKnee(const B& code, const B& gain) {
-  const B value = code * (1 / kFullScale) * gain, above = value - kKnee;
+  const B value = code * kPerCode * gain, above = value - kKnee;
   const B bend = (gain - kKnee) * (1 - kKnee);
   const B curve = bend * above / ((gain - 1.f) * above + bend) + kKnee;
-  return Select((value <= kKnee) | (gain <= 1.f), value, curve) * kFullScale;
+  return Select((value <= kKnee) | (gain <= 1.f), value, curve) * kWhite<>;
 }
 
 // The gain that takes one code to another along this curve.
 template <class B>
 B FindGain(const B& from, const B& to) {
-  constexpr float kSmallest = 4 / kFullScale;
-  const B low = Clamp(from * (1 / kFullScale), kSmallest, 1.f);
-  const B high = Clamp(to * (1 / kFullScale), 0.f, 1 - kSmallest);
+  constexpr float kSmallest = 4 / kWhite<>;
+  const B low = Clamp(from * kPerCode, kSmallest, 1.f);
+  const B high = Clamp(to * kPerCode, 0.f, 1 - kSmallest);
   const B ratio = high / low;
   const auto isBelowKnee = (high <= kKnee) | (high <= low);
   if (All(isBelowKnee)) return ratio;
@@ -38,7 +38,7 @@ B FindGain(const B& from, const B& to) {
 template <class B>
 Pix::RGB<B> ApplyGainWithHighlightCompression(const Pix::RGB<B>& color, const B& gain) {
   const Pix::RGB<B> product = PerChannel(color, [&](const B& code) { return code * gain; });
-  const auto isBelowKnee = (Max(Max(product[0], product[1]), product[2]) <= kKnee * kFullScale) | (gain <= 1.f);
+  const auto isBelowKnee = (Max(Max(product[0], product[1]), product[2]) <= kKnee * kWhite<>) | (gain <= 1.f);
   if (All(isBelowKnee)) return product;
 
   constexpr float kTone = 0.11f;  // from the lowest to the highest channel

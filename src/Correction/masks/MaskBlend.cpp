@@ -1,8 +1,9 @@
 #include "Emendo/MaskBlend.h"
 
-#include "pix/ImageNodes.h"
+#include "pix/Images.h"
 #include "pix/Run.h"
 #include "shared/BlendFormulas.h"
+#include "shared/Codes.h"
 #include "shared/MaskSampling.h"
 #include "shared/SampleTypeSwitch.h"
 
@@ -33,7 +34,7 @@ void Blend(const Original& original, const Processed& processed, const std::shar
            BlendingMode mode, const Destination& destination) {
   const auto blend = Blending::SelectForMode(mode, [](auto constant) { return &BlendBatch<constant, T>; });
   const MaskSampler sampler(mask);
-  const auto blended = Pix::Kernel<F16>("blend", Pix::Zip(original, processed), [=](const auto& at) {
+  const auto blended = Pix::Kernel<F16>(Pix::Zip(original, processed), [=](const auto& at) {
     const F16 weight = sampler(at);
     const Color below = Plane<0>(at);
     if (All(weight == 0.f)) return below;  // most of a picture, when a brush paints the mask
@@ -50,7 +51,7 @@ void Blend(const Original& original, const Processed& processed, const std::shar
 template <class Picture, class Destination>
 void BlendLayers(const Picture& original, const std::vector<Picture>& layers, const std::vector<MaskSampler>& masks,
                  const Destination& destination) {
-  const auto blended = Pix::Kernel<F16>("layers", Pix::Zip(original, Pix::Zip(layers)), [&](const auto& at) {
+  const auto blended = Pix::Kernel<F16>(Pix::Zip(original, Pix::Zip(layers)), [&](const auto& at) {
     auto result = Plane<0>(at);
     const auto layer = Plane<1>(at);
     for (std::size_t i = 0; i < masks.size(); ++i) {
@@ -85,19 +86,18 @@ void BasicBlend(const ORVImage& orig, const ORVImage& processed, const Rect& rec
                       "BlendApplier: orig={} and processed={} images must have the same sample layout",
                       orig.GetSampleLayout(), processed.GetSampleLayout());
 
-  SwitchOnExplicitType<std::int16_t, std::uint16_t>(orig.GetSampleType(), [&](auto type) {
-    using T = typename decltype(type)::type;
+  SwitchOnExplicitType<std::int16_t, std::uint16_t>(orig.GetSampleType(), [&]<class T>(std::type_identity<T>) {
     const auto blend = [&](const auto& above, const auto& below, const auto& destination) {
       Blend<T>(below, above, mask, mode, destination);
     };
     if (!IsInterlaced(orig.GetSampleLayout()))
-      blend(Pix::MakeZip<const T>(processed, rect), Pix::MakeZip<const T>(orig, rect), Pix::MakeZip<T>(output, rect));
+      blend(Pix::Planes<const T>(processed, rect), Pix::Planes<const T>(orig, rect), Pix::Planes<T>(output, rect));
     else if (hasAlpha)
-      blend(Pix::MakeGroup<const T, 4>(processed, rect), Pix::MakeGroup<const T, 3>(orig, rect),
-            Pix::MakeGroup<T, 3>(output, rect));
+      blend(Pix::Interleaved<const T, 4>(processed, rect), Pix::Interleaved<const T, 3>(orig, rect),
+            Pix::Interleaved<T, 3>(output, rect));
     else
-      blend(Pix::MakeGroup<const T, 3>(processed, rect), Pix::MakeGroup<const T, 3>(orig, rect),
-            Pix::MakeGroup<T, 3>(output, rect));
+      blend(Pix::Interleaved<const T, 3>(processed, rect), Pix::Interleaved<const T, 3>(orig, rect),
+            Pix::Interleaved<T, 3>(output, rect));
   });
 }
 
@@ -106,30 +106,20 @@ void NormalBlend(const ORVImage& orig, std::vector<const ORVImage*> processed, c
                  const std::vector<std::pair<std::string, std::shared_ptr<const RasterizedMask>>>& masks,
                  ORVImage& output) {
   processed.resize(masks.size());  // those without a mask are not looked at
-  SwitchOnExplicitType<std::int16_t, std::uint16_t>(orig.GetSampleType(), [&](auto type) {
-    using T = typename decltype(type)::type;
-    const auto blend = [&](const auto& read, const auto& write) {
-      const auto original = read(orig);
-      const auto destination = write(output);
+  SwitchOnExplicitType<std::int16_t, std::uint16_t>(orig.GetSampleType(), [&]<class T>(std::type_identity<T>) {
+    Pix::SwitchOnLayout<T>(orig.GetSampleLayout(), [&](const auto& open) {
+      const auto original = open(orig, rect);
+      const auto destination = open(output, rect);
       std::vector<std::decay_t<decltype(original)>> layers(processed.size());
       for (std::size_t i = 0; i < layers.size(); ++i) {
         PRECONDITION(processed[i] != nullptr && "Missing processed image.");
-        layers[i] = read(*processed[i]);
+        layers[i] = open(*processed[i], rect);
       }
       PRECONDITION(!masks.empty() && "Missing mask.");
       std::vector<MaskSampler> samplers;
       for (const auto& [name, mask] : masks) samplers.emplace_back(mask);
       BlendLayers(original, layers, samplers, destination);
-    };
-    if (orig.GetSampleLayout() == kSampleLayoutY)
-      blend([&](const ORVImage& image) { return Pix::InChannel<T>(image, 0, rect); },
-            [&](ORVImage& image) { return Pix::OutChannel<T>(image, 0, rect); });
-    else if (IsInterlaced(orig.GetSampleLayout()))
-      blend([&](const ORVImage& image) { return Pix::MakeGroup<const T, 3>(image, rect); },
-            [&](ORVImage& image) { return Pix::MakeGroup<T, 3>(image, rect); });
-    else
-      blend([&](const ORVImage& image) { return Pix::MakeZip<const T>(image, rect); },
-            [&](ORVImage& image) { return Pix::MakeZip<T>(image, rect); });
+    });
   });
 }
 

@@ -1,6 +1,7 @@
 #include "Emendo/MaskRasterization.h"
 
 #include "pix/Run.h"
+#include "shared/Codes.h"
 #include "shared/MaskSampling.h"
 #include "shared/SampleTypeSwitch.h"
 
@@ -9,11 +10,10 @@ namespace Orv::MaskRasterization {
 template <int Variant>
 void BlendMasks(const std::list<std::shared_ptr<const RasterizedMask>>& masks, ORVImage& output,
                 const Rect& outputRect) {
-  SwitchOnExplicitType<std::uint8_t, std::int16_t, float>(output.GetSampleType(), [&](auto type) {
-    using T = typename decltype(type)::type;
-    const auto destination = Pix::OutChannel<T>(output, 0, outputRect);
+  SwitchOnExplicitType<std::uint8_t, std::int16_t, float>(output.GetSampleType(), [&]<class T>(std::type_identity<T>) {
+    const auto destination = Pix::Grey<T>(output, outputRect);
     const std::vector<MaskSampler> samplers(masks.begin(), masks.end());
-    const auto united = Pix::Generate<Pix::F16>("union", [&](const auto& at) {
+    const auto united = Pix::Generate<Pix::F16>([&](const auto& at) {
       Pix::F16 sum = 0.f;
       for (const MaskSampler& mask : samplers) sum = 1.f - (1.f - mask(at)) * (1.f - sum);
       return sum * kWhite<T>;

@@ -85,7 +85,7 @@ void ImageSourceExpr<T>::Pad(const Region& wanted, std::int64_t y, T* row) const
 template <class T>
 void ImageSourceExpr<T>::Dump(const std::string& consumer, std::ostream& out) {
   const Region& r = plane_.region;
-  const std::string label = fmt::format("{}\\nImage<{}> ({} {} {} {})", name_, TypeName<T>(), r.x0, r.y0, r.x1, r.y1);
+  const std::string label = fmt::format("Image<{}> ({} {} {} {})", TypeName<T>(), r.x0, r.y0, r.x1, r.y1);
   DumpNode(consumer, out, fmt::format("label=\"{}\" style=filled fillcolor=\"#ffffcc\"", label));
 }
 

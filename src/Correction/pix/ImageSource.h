@@ -11,8 +11,6 @@ namespace Pix {
 // What a source gives beyond its image.
 enum class Padding { kRepeatEdge, kZero };
 
-namespace Detail {
-
 // The samples of one plane that may be read; or all samples of an image with interleaved components.
 template <class T>
 struct ImagePlane {
@@ -23,12 +21,14 @@ struct ImagePlane {
   Padding padding = Padding::kRepeatEdge;
 };
 
+namespace Detail {
+
 // Reads an image in place. A consumer that reaches over its left or right end gets copies of the rows, with their
 // ends padded, and each consumer gets its own: two that are far apart would otherwise need a ring that spans the gap.
 template <class T>
 class ImageSourceExpr : Dumpable {
  public:
-  ImageSourceExpr(const ImagePlane<T>& plane, std::string name) : plane_(plane), name_(std::move(name)) {}
+  explicit ImageSourceExpr(const ImagePlane<T>& plane) : plane_(plane) {}
 
   void Init(const Request& request);
   void PreferredInputRegion(const Region&);  // throws: there is nothing below an image
@@ -58,7 +58,6 @@ class ImageSourceExpr : Dumpable {
   void Pad(const Region& region, std::int64_t y, T* row) const;
 
   ImagePlane<T> plane_;
-  std::string name_;
   std::vector<Reader> readers_;
 };
 

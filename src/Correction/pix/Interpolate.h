@@ -11,7 +11,7 @@
 // Reading a source at positions between its pixels. A kernel over an interpolated source gets a function of
 // positions in the place of pixels:
 //
-//   Kernel<F16>("turned", Interpolate<Cubic>(source, map), [](const auto& at) { return at()(at.y(), at.x()); });
+//   Kernel<F16>(Interpolate<Cubic>(source, map), [](const auto& at) { return at()(at.y(), at.x()); });
 
 namespace Pix {
 

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <cmath>
+#include <string_view>
 
 namespace Pix::Detail {
 
@@ -44,8 +45,9 @@ Request KernelNode::ForInput(const Request& wanted) const {
 
 std::string KernelNode::Describe(const char* kind, const char* stored, const char* value, int vectors,
                                  int lanes) const {
-  return fmt::format("label=\"{}\\n{}<{}> (Batch<{},{},{}>)\" style=filled fillcolor=\"#ffccff\"", name_, kind, stored,
-                     value, vectors, lanes);
+  const std::string_view file = place_.file_name();
+  return fmt::format("label=\"{}:{}\\n{}<{}> (Batch<{},{},{}>)\" style=filled fillcolor=\"#ffccff\"",
+                     file.substr(file.find_last_of("/\\") + 1), place_.line(), kind, stored, value, vectors, lanes);
 }
 
 }  // namespace Pix::Detail

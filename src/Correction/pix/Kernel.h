@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <source_location>
 #include <utility>
 
 #include "pix/RowCache.h"
@@ -8,7 +9,24 @@
 #include "pix/Window.h"
 
 namespace Pix {
+
+// What a kernel says of itself beside its function.
+struct KernelOptions {
+  Margin margin{};  // how far it reads around its pixel
+  // Kernels that read many rows are slowed down by memory. With several rows at once the function returns an array with
+  // a result for each of the rows y, y + 1, ..., and reads the rows that these have in common once.
+  int rowsAtOnce = 1;
+  // What a region is widened to when a graph is only asked for the input that it would read. 0: a batch.
+  int width = 0;
+};
+
 namespace Detail {
+
+constexpr Margin ReachOf(const KernelOptions& options) {
+  Margin reach = options.margin;
+  reach.bottom += options.rowsAtOnce - 1;
+  return reach;
+}
 
 // What the result of a kernel function means for the rows that keep it.
 template <class Value>
@@ -55,8 +73,8 @@ struct ResultOfRow<Result, 1> {
 // All of a kernel node that does not depend on its function.
 class KernelNode : protected Dumpable {
  protected:
-  KernelNode(std::string name, const Margin& margin, const RowCache::Layout& layout, int rowsAtOnce)
-      : name_(std::move(name)), margin_(margin), ahead_(rowsAtOnce - 1), cache_(layout) {}
+  KernelNode(const std::source_location& place, const Margin& margin, const RowCache::Layout& layout, int rowsAtOnce)
+      : place_(place), margin_(margin), ahead_(rowsAtOnce - 1), cache_(layout) {}
 
   // Forgets what an earlier run has left. A node takes part in one run at a time.
   void Join(const std::shared_ptr<Run>& run);
@@ -70,7 +88,7 @@ class KernelNode : protected Dumpable {
 
   std::string Describe(const char* kind, const char* stored, const char* value, int vectors, int lanes) const;
 
-  std::string name_;
+  std::source_location place_;  // in the code, for dumps
   Margin margin_;
   std::int64_t ahead_;  // rows that are computed together with the one that is wanted
   Region region_;       // what all consumers together read
@@ -96,12 +114,12 @@ struct NoInput {
   void Dump(const std::string&, std::ostream&) {}
 };
 
-// Computes its rows with a function, a batch of pixels at a time, and keeps them for its consumers.
-// `Stored` is the type of the kept samples, `kWidth` the number of pixels that a region is widened to when a
-// graph is only asked for the input it would read.
-template <class Input, class B, Margin kMargin, class StoredOrVoid, int kWidth, int kRowsAtOnce, class Function>
+// Computes its rows with a function, a batch of pixels at a time, and keeps them for its consumers. `StoredOrVoid` is
+// the type of the kept samples, if it differs from that of the batches.
+template <class Input, class B, KernelOptions options, class StoredOrVoid, class Function>
 class KernelSourceExpr : public KernelNode {
-  static constexpr Margin kReach{kMargin.left, kMargin.top, kMargin.right, kMargin.bottom + kRowsAtOnce - 1};
+  static constexpr Margin kMargin = options.margin, kReach = ReachOf(options);
+  static constexpr int kRowsAtOnce = options.rowsAtOnce, kWidth = options.width ? options.width : B::kPixels;
   using Window = decltype(std::declval<Input&>().template Rows<kReach.top, kReach.bottom>({}));
   using At = Pixels<B, Window, kReach>;
 
@@ -117,8 +135,9 @@ class KernelSourceExpr : public KernelNode {
   using LocalFunction = std::conditional_t<kIsSmall, Function, const Function&>;
 
  public:
-  KernelSourceExpr(std::string name, std::shared_ptr<Input> input, const Margin& margin, Function function)
-      : KernelNode(std::move(name), margin, {sizeof(Stored), P, Nc, Nr}, kRowsAtOnce),
+  KernelSourceExpr(std::shared_ptr<Input> input, Function function, const Margin& margin,
+                   const std::source_location& place)
+      : KernelNode(place, margin, {sizeof(Stored), P, Nc, Nr}, kRowsAtOnce),
         input_(std::move(input)),
         function_(std::move(function)) {
     if (margin.left > kMargin.left || margin.top > kMargin.top || margin.right > kMargin.right ||
@@ -205,29 +224,24 @@ class KernelSourceExpr : public KernelNode {
 
 // A node whose pixels are computed by a function of batches:
 //
-//   auto edges = Kernel<F16, MarginH<1>>("edges", source, [](const auto& at) { return at(1) - at(-1); });
+//   auto edges = Kernel<F16, {.margin = MarginH<1>}>(source, [](const auto& at) { return at(1) - at(-1); });
 //
 // The function gets `Pixels` (Window.h) and returns a batch, a tuple or an array of them for several planes, or a
 // `Group` of samples that form one pixel. With `Stored` the rows that are kept have another sample type than the
 // batch: they are rounded, and the next node sees the rounded codes. A margin given at run time may be smaller
 // than the one that the function is compiled for.
-//
-// Kernels that read many rows are slowed down by memory. With `kRowsAtOnce` the function returns an array with a result
-// for each of the rows y, y + 1, ..., and reads the rows that these have in common once.
-template <class B, Margin kMargin = Margin{}, class Stored = void, int kWidth = B::kPixels, int kRowsAtOnce = 1,
-          class Input, class Function>
-  requires Detail::ReturnsBatches<
-      Function,
-      Detail::PixelsOf<Input, B, Margin{kMargin.left, kMargin.top, kMargin.right, kMargin.bottom + kRowsAtOnce - 1}>>
-auto Kernel(std::string name, std::shared_ptr<Input> input, Function function, const Margin& margin = kMargin) {
-  using Node = Detail::KernelSourceExpr<Input, B, kMargin, Stored, kWidth, kRowsAtOnce, Function>;
-  return std::make_shared<Node>(std::move(name), std::move(input), margin, std::move(function));
+template <class B, KernelOptions options = {}, class Stored = void, class Input, class Function>
+  requires Detail::ReturnsBatches<Function, Detail::PixelsOf<Input, B, Detail::ReachOf(options)>>
+auto Kernel(std::shared_ptr<Input> input, Function function, const Margin& margin = options.margin,
+            const std::source_location& place = std::source_location::current()) {
+  using Node = Detail::KernelSourceExpr<Input, B, options, Stored, Function>;
+  return std::make_shared<Node>(std::move(input), std::move(function), margin, place);
 }
 
 // A node without an input: its function knows its pixels' coordinates.
-template <class B, class Stored = void, int kWidth = B::kPixels, class Function>
-auto Generate(std::string name, Function function) {
-  return Kernel<B, Margin{}, Stored, kWidth>(std::move(name), std::make_shared<Detail::NoInput>(), std::move(function));
+template <class B, class Stored = void, class Function>
+auto Generate(Function function, const std::source_location& place = std::source_location::current()) {
+  return Kernel<B, {}, Stored>(std::make_shared<Detail::NoInput>(), std::move(function), {}, place);
 }
 
 }  // namespace Pix

@@ -6,7 +6,7 @@
 
 // Samples in memory and batches: loads and the one store rule.
 
-namespace Pix::Detail {
+namespace Pix {
 
 // Nc samples of Nr rows that form one pixel, a batch for each; `auto [r, g, b] = group`.
 template <class B, int Nc, int Nr = 1>
@@ -18,6 +18,8 @@ const B& get(const Group<B, Nc, Nr>& group) {
   return group.v[I / Nc][I % Nc];
 }
 
+namespace Detail {
+
 template <class S, int N>
 Vector<S, N> LoadSamples(const S* samples) {
   Vector<S, N> v;
@@ -28,6 +30,8 @@ Vector<S, N> LoadSamples(const S* samples) {
 template <class D, class S>
 D ToSample(S value);
 
+}  // namespace Detail
+
 // Images are prefetched this far ahead: among many planes, the processor reads too little ahead by itself.
 inline constexpr int kImageBytesAhead = 2048;
 
@@ -35,12 +39,14 @@ inline constexpr int kImageBytesAhead = 2048;
 template <class B, class S>
 B LoadBatch(const S* samples) {
   if constexpr (std::is_arithmetic_v<B>)
-    return ToSample<B>(*samples);
+    return Detail::ToSample<B>(*samples);
   else
     return B::Map([&](int k) {
-      return __builtin_convertvector((LoadSamples<S, B::kLanes>(samples + k * B::kLanes)), typename B::Vec);
+      return __builtin_convertvector((Detail::LoadSamples<S, B::kLanes>(samples + k * B::kLanes)), typename B::Vec);
     });
 }
+
+namespace Detail {
 
 template <class T, int R, int L>
 Vector<T, R * L> Joined(const Batch<T, R, L>& b) {
@@ -103,11 +109,12 @@ void StoreBatch(D* samples, const B& b) {
   std::memcpy(samples, &v, sizeof v);
 }
 
-}  // namespace Pix::Detail
+}  // namespace Detail
+}  // namespace Pix
 
 template <class B, int Nc, int Nr>
-struct std::tuple_size<Pix::Detail::Group<B, Nc, Nr>> : std::integral_constant<std::size_t, Nc * Nr> {};
+struct std::tuple_size<Pix::Group<B, Nc, Nr>> : std::integral_constant<std::size_t, Nc * Nr> {};
 template <std::size_t I, class B, int Nc, int Nr>
-struct std::tuple_element<I, Pix::Detail::Group<B, Nc, Nr>> {
+struct std::tuple_element<I, Pix::Group<B, Nc, Nr>> {
   using type = B;
 };

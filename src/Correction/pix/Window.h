@@ -114,7 +114,8 @@ struct Pixels {
   // several planes, or a group for interleaved components.
   auto operator()(int dx = 0, int dy = 0) const
       __attribute__((diagnose_if(dx < -kReach.left || dx > kReach.right || dy < -kReach.top || dy > kReach.bottom,
-                                 "a kernel reads no further than its margin: Kernel<F16, MarginH<1>>", "error"))) {
+                                 "a kernel reads no further than its margin: Kernel<F16, {.margin = MarginH<1>}>",
+                                 "error"))) {
     assert(-kReach.left <= dx && dx <= kReach.right && -kReach.top <= dy && dy <= kReach.bottom &&
            "A kernel reads no further than its margin.");
     if constexpr (plane < 0)

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "pix/ImageNodes.h"
+#include "pix/Images.h"
 #include "pix/Run.h"
 #include "pix/TableLookup.h"
 
@@ -34,7 +34,7 @@ void RunWithTables(const Rect& rect, const Run& run, const Functions&... functio
   const auto tabulate = [](const auto& function) {
     std::vector<float> table(kCodes);
     const Pix::Region codes{0, 0, kCodes, 1};
-    Pix::ProcessRegion(Pix::Generate<Pix::F16>("table", [&](const auto& at) { return function(at.x(), at); }),
+    Pix::ProcessRegion(Pix::Generate<Pix::F16>([&](const auto& at) { return function(at.x(), at); }),
                        std::make_shared<Pix::Detail::ImageDestinationExpr<float>>(table.data(), kCodes, codes));
     return table;
   };

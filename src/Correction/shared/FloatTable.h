@@ -9,7 +9,7 @@ namespace Orv {
 // A table of floats, read between its entries by whole batches:
 //
 //   const FloatTable toneCurve(table);
-//   Kernel<F16>("?", picture, [toneCurve](const auto& at) { return toneCurve(at()); });
+//   Kernel<F16>(picture, [toneCurve](const auto& at) { return toneCurve(at()); });
 //
 // It reads nothing outside the table, whatever the position. It borrows the entries.
 class FloatTable {

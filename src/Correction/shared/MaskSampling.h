@@ -5,16 +5,16 @@
 #include <vector>
 
 #include "OrvFramework/Mask.h"
-#include "pix/ImageNodes.h"
+#include "pix/Images.h"
 
 // The values of the host's masks at the pixels of a kernel:
 //
 //   const MaskSampler mask(rasterizedMask);
-//   Kernel<F16>("?", picture, [mask](const auto& at) { return at() * mask(at); });
+//   Kernel<F16>(picture, [mask](const auto& at) { return at() * mask(at); });
 //
 // A correction with a list of local adjustments takes them one after the other:
 //
-//   Generate<F16>("exposure", [masks = SampleMasks(masks), exposure](const auto& at) {
+//   Generate<F16>([masks = SampleMasks(masks), exposure](const auto& at) {
 //     F16 sum = exposure;
 //     for (const auto& [mask, amount] : masks) sum += mask(at) * amount;
 //     return sum;
@@ -47,15 +47,15 @@ class MaskSampler {
     if (at.row < region_.y0 || at.row >= region_.y1 || end <= region_.x0 || begin >= region_.x1) return outside_;
     const float* const row = samples_ + at.row * stride_;
     if (begin >= region_.x0 && end <= region_.x1) {
-      __builtin_prefetch(row + begin + Pix::Detail::kImageBytesAhead / sizeof(float));
-      return Pix::Detail::LoadBatch<Batch>(row + begin);
+      __builtin_prefetch(row + begin + Pix::kImageBytesAhead / sizeof(float));
+      return Pix::LoadBatch<Batch>(row + begin);
     }
 
     std::array<float, Batch::kPixels> values;
     values.fill(outside_);
     const std::int64_t first = std::max(begin, region_.x0);
     std::copy(row + first, row + std::min(end, region_.x1), values.data() + (first - begin));
-    return Pix::Detail::LoadBatch<Batch>(values.data());
+    return Pix::LoadBatch<Batch>(values.data());
   }
 
  private:

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <limits>
 #include <type_traits>
 
 #include "OrvFramework/SampleType.h"
@@ -8,18 +7,13 @@
 
 namespace Orv {
 
-// What a sample holds for white.
-template <class Sample>
-inline constexpr float kWhite = std::is_same_v<Sample, float> ? 1.f : float(std::numeric_limits<Sample>::max());
-
 inline void ReportUnsupportedPixelType(SampleType type) {
   LogFormatted("SwitchOnExplicitType: Unsupported pixel type ({})", ToString(type));
 }
 
 // Calls an operation with the element type that an image turns out to have, out of those listed:
 //
-//   SwitchOnExplicitType<std::uint8_t, std::int16_t>(image.GetSampleType(), [&](auto type) {
-//     using Sample = typename decltype(type)::type;
+//   SwitchOnExplicitType<std::uint8_t, std::int16_t>(image.GetSampleType(), [&]<class T>(std::type_identity<T>) {
 //     ...
 //   });
 //

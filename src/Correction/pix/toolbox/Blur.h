@@ -67,7 +67,7 @@ auto BlurV(std::shared_ptr<Source> source, const std::array<float, size>& weight
       return std::apply(
           [](const auto&... plane) { return std::array{std::tuple(plane[0]...), std::tuple(plane[1]...)}; }, planes);
   };
-  return Kernel<F16, Reach<Axis::kVertical>(size - 1), void, 16, 2>("Blur1D", std::move(source), blur);
+  return Kernel<F16, {.margin = Reach<Axis::kVertical>(size - 1), .rowsAtOnce = 2}>(std::move(source), blur);
 }
 
 // The input dx columns further, for a filter that reads `reach` columns to either side. Loads that cross cache lines
@@ -93,7 +93,7 @@ auto BlurH(std::shared_ptr<Source> source, const std::array<float, size>& weight
     }(std::make_integer_sequence<int, n>());
     return sum;
   };
-  return Kernel<F16, Reach<Axis::kHorizontal>(size - 1)>("Blur1D", std::move(source), PerPlane(blur));
+  return Kernel<F16, {.margin = Reach<Axis::kHorizontal>(size - 1)}>(std::move(source), PerPlane(blur));
 }
 
 template <int size, class Source>

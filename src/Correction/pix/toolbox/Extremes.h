@@ -11,14 +11,12 @@
 namespace Pix::Toolbox {
 
 struct Largest {
-  static constexpr const char* kNames[] = {"MaxV", "MaxH"};
   template <class B>
   B operator()(const B& a, const B& b) const {
     return Max(a, b);
   }
 };
 struct Smallest {
-  static constexpr const char* kNames[] = {"MinV", "MinH"};
   template <class B>
   B operator()(const B& a, const B& b) const {
     return Min(a, b);
@@ -30,7 +28,7 @@ template <class Extreme, Axis axis, int n, class Source>
 auto Extreme1D(std::shared_ptr<Source> source) {
   using Sample = typename decltype(source->template Rows<0, 0>({}))::Sample;
   using B = std::conditional_t<std::is_same_v<Sample, std::int16_t>, Batch<std::int16_t, 1, 16>, F8>;
-  return Kernel<B, Reach<axis>(n)>(Extreme::kNames[int(axis)], std::move(source), [](const auto& at) {
+  return Kernel<B, {.margin = Reach<axis>(n)}>(std::move(source), [](const auto& at) {
     B extreme = Along<axis>(at, -n);
     for (int k = -n + 1; k <= n; ++k) extreme = Extreme()(extreme, Along<axis>(at, k));
     return extreme;
@@ -57,8 +55,8 @@ auto MaxPool2x2(std::shared_ptr<Source> source) {
     const auto [first, second] = at();
     return Max(first, second);
   };
-  auto rows = Kernel<F8>("MaxPool2x2_V", MakeGroup<1, 2>(std::move(source)), larger);
-  return Kernel<F8>("MaxPool2x2_H", MakeGroup<2, 1>(std::move(rows)), larger);
+  auto rows = Kernel<F8>(MakeGroup<1, 2>(std::move(source)), larger);
+  return Kernel<F8>(MakeGroup<2, 1>(std::move(rows)), larger);
 }
 
 }  // namespace Pix::Toolbox

@@ -65,8 +65,8 @@ auto GuidedFilterPart1(std::shared_ptr<Guide> guide, std::shared_ptr<Input> inpu
   const int size = 2 * radius + 1;
   const float weight = 1.f / float(size * size);
 
-  auto sums = Kernel<F8, MarginV<maxRadius>, void, 16, kSumsAtOnce>(
-      "GF-1/1v", Zip(std::move(guide), std::move(input)),
+  auto sums = Kernel<F8, {.margin = MarginV<maxRadius>, .rowsAtOnce = kSumsAtOnce, .width = 16}>(
+      Zip(std::move(guide), std::move(input)),
       [radius](const auto& at) {
         return BoxSums<kSumsAtOnce, 1>(radius, [&](int k) {
           const auto [g, p] = at(0, k);
@@ -74,8 +74,8 @@ auto GuidedFilterPart1(std::shared_ptr<Guide> guide, std::shared_ptr<Input> inpu
         });
       },
       vertical);
-  auto coefficients = Kernel<F16, MarginH<maxRadius>>(
-      "GF-1/1h2", std::move(sums),
+  auto coefficients = Kernel<F16, {.margin = MarginH<maxRadius>}>(
+      std::move(sums),
       [radius, weight, epsilon](const auto& at) {
         const auto [g, gg, p, gp] = RowSums(at, radius);
         const F16 meanG = g * weight, meanGG = gg * weight, meanP = p * weight, meanGP = gp * weight;
@@ -84,12 +84,12 @@ auto GuidedFilterPart1(std::shared_ptr<Guide> guide, std::shared_ptr<Input> inpu
         return std::array{a, meanP - meanG * a};
       },
       horizontal);
-  auto coefficientSums = Kernel<F8, MarginV<maxRadius>, void, 16, kCoefficientsAtOnce>(
-      "GF-1/3v", std::move(coefficients),
+  auto coefficientSums = Kernel<F8, {.margin = MarginV<maxRadius>, .rowsAtOnce = kCoefficientsAtOnce, .width = 16}>(
+      std::move(coefficients),
       [radius](const auto& at) { return BoxSums<kCoefficientsAtOnce, 1>(radius, [&](int k) { return at(0, k); }); },
       vertical);
-  return Kernel<F16, MarginH<maxRadius>>(
-      "GF-1/3h", std::move(coefficientSums),
+  return Kernel<F16, {.margin = MarginH<maxRadius>}>(
+      std::move(coefficientSums),
       [radius, weight](const auto& at) {
         const auto [a, b] = RowSums(at, radius);
         return std::array{a * weight, b * weight};
@@ -100,7 +100,7 @@ auto GuidedFilterPart1(std::shared_ptr<Guide> guide, std::shared_ptr<Input> inpu
 template <class Guide, class A, class B>
 auto GuidedFilterPart2(std::shared_ptr<Guide> guide, std::shared_ptr<A> a, std::shared_ptr<B> b, float low,
                        float high) {
-  return Kernel<F16>("GF-2", Zip(std::move(guide), std::move(a), std::move(b)), [low, high](const auto& at) {
+  return Kernel<F16>(Zip(std::move(guide), std::move(a), std::move(b)), [low, high](const auto& at) {
     const auto [g, slope, offset] = at();
     return Clamp(slope * g + offset, low, high);
   });

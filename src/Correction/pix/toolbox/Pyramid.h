@@ -14,8 +14,9 @@ enum class AntiAliasing { kOn, kOff };
 
 // A kernel for batches of 16 pixels that widens its region to 8 only when a graph is asked for its input.
 template <Margin margin = Margin{}, class Source, class F>
-auto PyramidKernel(const char* name, std::shared_ptr<Source> source, F f) {
-  return Kernel<F16, margin, void, 8>(name, std::move(source), PerPlane(std::move(f)));
+auto PyramidKernel(std::shared_ptr<Source> source, F f,
+                   const std::source_location& place = std::source_location::current()) {
+  return Kernel<F16, {.margin = margin, .width = 8}>(std::move(source), PerPlane(std::move(f)), margin, place);
 }
 
 template <Axis axis, AntiAliasing antiAliasing, class Source>
@@ -23,14 +24,14 @@ auto Halve1D(std::shared_ptr<Source> source) {
   constexpr bool isVertical = axis == Axis::kVertical;
   auto pairs = MakeGroup<isVertical ? 1 : 2, isVertical ? 2 : 1>(std::move(source));
   if constexpr (antiAliasing == AntiAliasing::kOn) {
-    return PyramidKernel<Reach<axis>(1)>(isVertical ? "Down1VAA" : "Down1HAA", std::move(pairs), [](const auto& at) {
+    return PyramidKernel<Reach<axis>(1)>(std::move(pairs), [](const auto& at) {
       const auto [p0, p1] = Along<axis>(at, -1);
       const auto [t0, t1] = at();
       const auto [n0, n1] = Along<axis>(at, 1);
       return (p1 + n0) * 0.125f + (t0 + t1) * 0.375f;
     });
   } else {
-    return PyramidKernel(isVertical ? "Down1V" : "Down1H", std::move(pairs), [](const auto& at) {
+    return PyramidKernel(std::move(pairs), [](const auto& at) {
       const auto [t0, t1] = at();
       return isVertical ? t0 + t1 : (t0 + t1) * 0.25f;
     });
@@ -42,14 +43,14 @@ auto Quarter1D(std::shared_ptr<Source> source) {
   constexpr bool isVertical = axis == Axis::kVertical;
   auto fours = MakeGroup<isVertical ? 1 : 4, isVertical ? 4 : 1>(std::move(source));
   if constexpr (antiAliasing == AntiAliasing::kOn) {
-    return PyramidKernel<Reach<axis>(1)>(isVertical ? "Down2VAA" : "Down2HAA", std::move(fours), [](const auto& at) {
+    return PyramidKernel<Reach<axis>(1)>(std::move(fours), [](const auto& at) {
       const auto [p0, p1, p2, p3] = Along<axis>(at, -1);
       const auto [t0, t1, t2, t3] = at();
       const auto [n0, n1, n2, n3] = Along<axis>(at, 1);
       return (((p2 + n1) * 0.03125f + (p3 + n0) * 0.09375f) + (t0 + t3) * 0.15625f) + (t1 + t2) * 0.21875f;
     });
   } else {
-    return PyramidKernel(isVertical ? "Down2V" : "Down2H", std::move(fours), [](const auto& at) {
+    return PyramidKernel(std::move(fours), [](const auto& at) {
       const auto [t0, t1, t2, t3] = at();
       return isVertical ? ((t0 + t1) + t2) + t3 : (((t0 + t1) + t2) + t3) * 0.0625f;
     });
@@ -71,13 +72,13 @@ auto Down2(std::shared_ptr<Source> source) {
 // Twice the size, interpolated linearly. The vertical pass works at 4 times the scale.
 template <class Source>
 auto Up1(std::shared_ptr<Source> source) {
-  auto rows = PyramidKernel<MarginV<1>>("Up1V", std::move(source), [](const auto& at) {
+  auto rows = PyramidKernel<MarginV<1>>(std::move(source), [](const auto& at) {
     const F16 middle = at() * 3.f;
-    return Detail::Group<F16, 1, 2>{{{middle + at(0, -1)}, {middle + at(0, 1)}}};
+    return Group<F16, 1, 2>{{{middle + at(0, -1)}, {middle + at(0, 1)}}};
   });
-  auto pixels = PyramidKernel<MarginH<1>>("Up1H", Ungroup(std::move(rows)), [](const auto& at) {
+  auto pixels = PyramidKernel<MarginH<1>>(Ungroup(std::move(rows)), [](const auto& at) {
     const F16 middle = at() * 0.1875f;
-    return Detail::Group<F16, 2, 1>{{{at(-1) * 0.0625f + middle, at(1) * 0.0625f + middle}}};
+    return Group<F16, 2, 1>{{{at(-1) * 0.0625f + middle, at(1) * 0.0625f + middle}}};
   });
   return Ungroup(std::move(pixels));
 }
@@ -85,17 +86,16 @@ auto Up1(std::shared_ptr<Source> source) {
 // Four times the size. The vertical pass works at 8 times the scale.
 template <class Source>
 auto Up2(std::shared_ptr<Source> source) {
-  auto rows = PyramidKernel<MarginV<1>>("Up2V", std::move(source), [](const auto& at) {
+  auto rows = PyramidKernel<MarginV<1>>(std::move(source), [](const auto& at) {
     const F16 above = at(0, -1), middle = at(), below = at(0, 1);
     const F16 middle5 = middle * 5.f, middle7 = middle * 7.f;
-    return Detail::Group<F16, 1, 4>{
-        {{above * 3.f + middle5}, {middle7 + above}, {middle7 + below}, {below * 3.f + middle5}}};
+    return Group<F16, 1, 4>{{{above * 3.f + middle5}, {middle7 + above}, {middle7 + below}, {below * 3.f + middle5}}};
   });
-  auto pixels = PyramidKernel<MarginH<1>>("Up2H", Ungroup(std::move(rows)), [](const auto& at) {
+  auto pixels = PyramidKernel<MarginH<1>>(Ungroup(std::move(rows)), [](const auto& at) {
     const F16 left = at(-1), middle = at(), right = at(1);
     const F16 middle5 = middle * 0.078125f, middle7 = middle * 0.109375f;
-    return Detail::Group<F16, 4, 1>{{{left * 0.046875f + middle5, left * 0.015625f + middle7,
-                                      right * 0.015625f + middle7, right * 0.046875f + middle5}}};
+    return Group<F16, 4, 1>{{{left * 0.046875f + middle5, left * 0.015625f + middle7, right * 0.015625f + middle7,
+                              right * 0.046875f + middle5}}};
   });
   return Ungroup(std::move(pixels));
 }
@@ -107,7 +107,7 @@ auto AsFloat(std::shared_ptr<Source> source) {
                 std::is_same_v<typename decltype(source->template Rows<0, 0>({}))::Sample, float>) {
     return MakeLink(std::move(source));
   } else {
-    return MakeLink(PyramidKernel("SameSize", std::move(source), [](const auto& at) { return at(); }));
+    return MakeLink(PyramidKernel(std::move(source), [](const auto& at) { return at(); }));
   }
 }
 

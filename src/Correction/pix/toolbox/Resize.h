@@ -18,8 +18,8 @@ auto Resize(std::shared_ptr<Source> source, float scaleX, float scaleY) {
                       (0.5f + y1) * stepY - 0.5f};
   };
   constexpr int kWidth = std::is_same_v<Sample, float> ? 8 : 16;
-  return Kernel<F16, Margin{}, Sample, kWidth>(
-      "Resize", Interpolate<Linear>(std::move(source), map),
+  return Kernel<F16, {.width = kWidth}, Sample>(
+      Interpolate<Linear>(std::move(source), map),
       [stepX, stepY](const auto& at) { return at()((at.x() + 0.5f) * stepX - 0.5f, (at.y() + 0.5f) * stepY - 0.5f); });
 }
 

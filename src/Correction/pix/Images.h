@@ -1,0 +1,144 @@
+#pragma once
+
+#include "OrvFramework/Image.h"
+#include "pix/Check.h"
+#include "pix/Combinators.h"
+#include "pix/Destination.h"
+#include "pix/ImageSource.h"
+
+// Sources and destinations over the host's images. The sample type says which is meant, as with a span:
+//
+//   const auto source = Planes<const std::int16_t>(input, rect);
+//   const auto destination = Planes<std::int16_t>(output, rect);
+//
+// A source reads nothing outside its rectangle, even where the image has pixels: it repeats the rectangle's edge.
+
+namespace Pix {
+
+inline Region ToRegion(const Orv::Rect& rect) {
+  const std::int64_t left = rect.GetLeft(), top = rect.GetTop();
+  return {left, top, left + rect.GetWidth(), top + rect.GetHeight()};
+}
+inline Orv::Rect ToRect(const Region& r) { return {int(r.x0), int(r.y0), int(r.GetWidth()), int(r.GetHeight())}; }
+
+namespace Detail {
+
+template <class T>
+using ImageOf = std::conditional_t<std::is_const_v<T>, const ORVImage, ORVImage>;
+
+// One plane of an image, or all samples of interleaved components. For a source `padding` says what lies beyond.
+template <class T>
+auto MakePlane(ImageOf<T>& image, unsigned channel, const Orv::Rect& rect, int components,
+               Padding padding = Padding::kRepeatEdge) {
+  using SampleT = std::remove_const_t<T>;
+  T* const data = static_cast<T*>(image.GetChannelBufferAddress(channel));
+  const std::int64_t stride = image.GetRowByteSize() / std::int64_t(sizeof(T));
+  const Region region = ScaleUpRegion(ToRegion(rect), components, 1);
+  if constexpr (std::is_const_v<T>)
+    return std::make_shared<ImageSourceExpr<SampleT>>(ImagePlane<SampleT>{data, stride, region, components, padding});
+  else
+    return std::make_shared<ImageDestinationExpr<SampleT>>(data, stride, region);
+}
+
+// The layout that a check names is part of its text.
+template <Orv::SampleLayout layout>
+void CheckLayout(const ORVImageInfo& image) {
+  if constexpr (layout == Orv::kSampleLayoutRGB_Planar)
+    PRECONDITION(image.GetSampleLayout() == Orv::kSampleLayoutRGB_Planar && "Incompatible sample layout.");
+  else if constexpr (layout == Orv::kSampleLayoutRGBA_Planar)
+    PRECONDITION(image.GetSampleLayout() == Orv::kSampleLayoutRGBA_Planar && "Incompatible sample layout.");
+  else if constexpr (layout == Orv::kSampleLayoutCMYK_Planar)
+    PRECONDITION(image.GetSampleLayout() == Orv::kSampleLayoutCMYK_Planar && "Incompatible sample layout.");
+  else
+    PRECONDITION(image.GetSampleLayout() == Orv::kSampleLayoutYA_Planar && "Incompatible sample layout.");
+}
+
+// `line` is that of the first of four checks.
+template <class SampleT>
+void CheckInterleaved(const char* function, int line, const ORVImageInfo& image, int components,
+                      const Orv::Rect& rect) {
+  LOCATED_CONDITION(function, line, image.GetSampleType() == Orv::SampleTypeFromType_v<SampleT>,
+                    "Incompatible sample type when making group, got {} expect {}.", image.GetSampleType(),
+                    Orv::SampleTypeFromType_v<SampleT>);
+  LOCATED_CONDITION(function, line + 3, Orv::IsInterlaced(image.GetSampleLayout()),
+                    "The components of {} are not interleaved.", image.GetSampleLayout());
+  LOCATED_CONDITION(function, line + 6, Orv::GetNumChannelsForSampleLayout(image.GetSampleLayout()) == components,
+                    "Incompatible sample layouts, got {} expecting {}.", image.GetSampleLayout(), components);
+  LOCATED_CONDITION(function, line + 9, image.GetValidRect().Includes(rect),
+                    "Given rect={} is not included in image valid rect={}.", rect, image.GetValidRect());
+}
+
+}  // namespace Detail
+
+// The one plane of a grey image.
+template <class T>
+auto Grey(Detail::ImageOf<T>& image, const Orv::Rect& rect, Padding padding = Padding::kRepeatEdge) {
+  using SampleT = std::remove_const_t<T>;
+  PRECONDITION(image.GetSampleLayout() == Orv::kSampleLayoutY && "Incompatible sample layout.");
+  if constexpr (std::is_const_v<T>) {
+    const Orv::Rect& validRect = rect;
+    PRECONDITION(image.GetSampleType() == Orv::SampleTypeFromType_v<SampleT> && "Incompatible sample type for input.");
+    PRECONDITION(image.GetValidRect().Includes(validRect) && "validRect is not included in valid rect.");
+  } else {
+    const Orv::Rect& outputRect = rect;
+    PRECONDITION(image.GetSampleType() == Orv::SampleTypeFromType_v<SampleT> && "Incompatible sample type for output.");
+    PRECONDITION(image.GetValidRect().Includes(outputRect) && "outputRect is not included in valid rect.");
+  }
+  return Detail::MakePlane<T>(image, 0, rect, 1, padding);
+}
+
+// The planes of an image side by side.
+template <class T, Orv::SampleLayout layout = Orv::kSampleLayoutRGB_Planar>
+auto Planes(Detail::ImageOf<T>& image, const Orv::Rect& rect, Padding padding = Padding::kRepeatEdge) {
+  Detail::CheckLayout<layout>(image);
+  PRECONDITION(image.GetSampleType() == Orv::SampleTypeFromType_v<std::remove_const_t<T>> &&
+               "Incompatible sample type when making zip.");
+  LOCATED_CONDITION("Pix::Detail::MakeZip", 185, image.GetValidRect().Includes(rect),
+                    "Rect={} is not included in valid rect={}.", rect, image.GetValidRect());
+
+  constexpr int kPlanes = layout == Orv::kSampleLayoutYA_Planar ? 2 : layout == Orv::kSampleLayoutRGB_Planar ? 3 : 4;
+  return [&]<unsigned... plane>(std::integer_sequence<unsigned, plane...>) {
+    return Zip(Detail::MakePlane<T>(image, plane, rect, 1, padding)...);
+  }(std::make_integer_sequence<unsigned, kPlanes>());
+}
+
+// The pixels of an image with interleaved components ...
+template <class T, int components>
+auto Interleaved(Detail::ImageOf<T>& image, const Orv::Rect& rect) {
+  Detail::CheckInterleaved<std::remove_const_t<T>>("Pix::Detail::MakeGroup", 384, image, components, rect);
+  return MakeGroup<components, 1>(Detail::MakePlane<T>(image, 0, rect, components));
+}
+
+// ... and all their samples as one wide plane, for functions that treat each component alike.
+template <class T, int components>
+auto InterleavedSamples(Detail::ImageOf<T>& image, const Orv::Rect& rect) {
+  if constexpr (std::is_const_v<T>)
+    Detail::CheckInterleaved<std::remove_const_t<T>>("Pix::InInterleavedAsOneChannel", 445, image, components, rect);
+  else
+    Detail::CheckInterleaved<T>("Pix::OutInterleavedAsOneChannel", 499, image, components, rect);
+  return Detail::MakePlane<T>(image, 0, rect, components);
+}
+
+// For corrections that take several layouts alike: the function gets what opens images of this one. Images that it may
+// not change are read, the others written:
+//
+//   SwitchOnLayout<std::int16_t>(input.GetSampleLayout(), [&](const auto& open) {
+//     ProcessRegion(Brighten(open(input, rect)), open(output, rect));
+//   });
+template <class T, class Function>
+void SwitchOnLayout(Orv::SampleLayout layout, const Function& function) {
+  if (layout == Orv::kSampleLayoutY)
+    function([]<class Image>(Image& image, const Orv::Rect& rect) {
+      return Grey<std::conditional_t<std::is_const_v<Image>, const T, T>>(image, rect);
+    });
+  else if (Orv::IsInterlaced(layout))
+    function([]<class Image>(Image& image, const Orv::Rect& rect) {
+      return Interleaved<std::conditional_t<std::is_const_v<Image>, const T, T>, 3>(image, rect);
+    });
+  else
+    function([]<class Image>(Image& image, const Orv::Rect& rect) {
+      return Planes<std::conditional_t<std::is_const_v<Image>, const T, T>>(image, rect);
+    });
+}
+
+}  // namespace Pix
