@@ -1,9 +1,11 @@
 #include "Emendo/AdobeColorPart1.h"
 
+#include <gtest/gtest.h>
+
 #include <cmath>
 #include <stdexcept>
 
-#include "TestImage.h"
+#include "Images.h"
 
 namespace {
 

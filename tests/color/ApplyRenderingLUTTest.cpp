@@ -1,11 +1,13 @@
 #include "Emendo/ApplyRenderingLUT.h"
 
+#include <gtest/gtest.h>
+
 #include <array>
 #include <cmath>
 #include <cstring>
 
+#include "Images.h"
 #include "OrvFramework/Log.h"
-#include "TestImage.h"
 
 namespace {
 

@@ -1,8 +1,11 @@
 #include "Emendo/ColorGrading.h"
 
+#include <gtest/gtest.h>
+
 #include <cmath>
 
-#include "TestImage.h"
+#include "Images.h"
+#include "Tiles.h"
 
 namespace {
 
@@ -66,5 +69,11 @@ TEST(ApplyRGBLuts, RefusesCurvesOfAnotherKind) {
   EXPECT_NE(Failure([&] { Orv::ColorGrading::ApplyRGBLuts_throws<2>(image, all, {good, good, tooShort}, image); }),
             "none");
 }
+
+const TiledTest tiled("RGBLuts", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar,
+                      [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
+                        const Orv::Lut curve = MakeCurve([](int k) { return 1000 * std::sqrt(k); });
+                        Orv::ColorGrading::ApplyRGBLuts_throws<2>(input, rect, {curve, curve, curve}, output);
+                      });
 
 }  // namespace

@@ -1,9 +1,11 @@
 #include "Emendo/ColorLookup.h"
 
+#include <gtest/gtest.h>
+
 #include <cmath>
 
+#include "Images.h"
 #include "OrvFramework/FeatureToggles.h"
-#include "TestImage.h"
 
 namespace {
 

@@ -1,6 +1,8 @@
 #include "Emendo/ColorProfileEstimation.h"
 
-#include "TestImage.h"
+#include <gtest/gtest.h>
+
+#include "Images.h"
 
 namespace {
 

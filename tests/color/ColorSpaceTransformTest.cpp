@@ -1,8 +1,10 @@
 #include "Emendo/ColorSpaceTransform.h"
 
+#include <gtest/gtest.h>
+
 #include <cmath>
 
-#include "TestImage.h"
+#include "Images.h"
 
 namespace {
 

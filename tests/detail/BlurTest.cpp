@@ -1,10 +1,13 @@
+#include <gtest/gtest.h>
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
 
 #include "Emendo/BlurCorAPI.h"
 #include "Emendo/BlurMultiscale.h"
-#include "TestImage.h"
+#include "Images.h"
+#include "Tiles.h"
 
 namespace {
 
@@ -139,5 +142,18 @@ TEST(BlurMultiscale, HasTheWidthOfItsSigma) {
     Orv::BlurMultiscale::InflateROIForBlurMultiscale<2>({0, 0, 9, 9}, sigma);  // ends
   }
 }
+
+const TiledTest tiled[] = {
+    {"Sharpen", Orv::kSampleType16s, Orv::kSampleLayoutY,
+     [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
+       Orv::BlurCorAPI::ApplySharpen_throws<2>(input, input.GetValidRect(), {3.5f, 1.5f}, rect, output);
+     }},
+    {"BlurMultiscale", Orv::kSampleType32f, Orv::kSampleLayoutY,
+     [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
+       ORVImage tile = MakeGrey(rect, Orv::kSampleType32f);
+       Orv::BlurMultiscale::ApplyBlurMultiscale<2>(input, 20, tile);
+       ForEachSample(tile, [&](auto& sample, int x, int y, int) { At<float>(output, x, y) = sample; });
+     }},
+};
 
 }  // namespace

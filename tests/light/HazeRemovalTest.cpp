@@ -6,9 +6,9 @@
 #include <cmath>
 
 #include "Field.h"
+#include "Images.h"
 #include "OrvFramework/ThreadPool.h"
-#include "TestImage.h"
-#include "TestMask.h"
+#include "Tiles.h"
 #include "light/HazeRemovalGuidedFilter.h"
 #include "pix/PixPlane.h"
 #include "pix/Ruler.h"
@@ -32,12 +32,6 @@ ORVImage Floats(const Orv::Size& size = kSize) {
   return MakeImage(Rect::FromSize(size), Orv::kSampleType32f, Orv::kSampleLayoutY);
 }
 
-template <class T = short, class F>
-void Fill(ORVImage& image, F value) {
-  for (int i = 0; i < int(image.GetNbChannels()); ++i)
-    for (int y = 0; y < image.GetHeight(); ++y)
-      for (int x = 0; x < image.GetWidth(); ++x) At<T>(image, x, y, i) = T(value(x, y, i));
-}
 // All codes that can be, some of them negative.
 int Noise(int x, int y, int i) { return (x * 7919 + y * 6007 + i * 104729) % 33500 - 700; }
 
@@ -185,8 +179,8 @@ TEST_F(GuidedFilterTest, FindsTheCoefficientsOfAllScales) {
 TEST_F(GuidedFilterTest, AppliesCoefficientsOfASmallerPicture) {
   const Rect readable(2, 1, 59, 37), coarseRect(1, 1, 14, 8);
   ORVImage a = Floats(), b = Floats();
-  Fill<float>(a, [](int x, int y, int) { return float(Noise(x, y, 1)) / 20000; });
-  Fill<float>(b, [](int x, int y, int) { return float(Noise(x, y, 2)) / 40000; });
+  Fill(a, [](int x, int y, int) { return float(Noise(x, y, 1)) / 20000; });
+  Fill(b, [](int x, int y, int) { return float(Noise(x, y, 2)) / 40000; });
   const auto given = [&](const Field&, const Field&) {
     return std::pair(Edged<float>(a, coarseRect), Edged<float>(b, coarseRect));
   };
@@ -212,7 +206,7 @@ TEST_F(GuidedFilterTest, AppliesCoefficientsOfASmallerPicture) {
 TEST_F(GuidedFilterTest, MayWriteToItsCoefficients) {
   const Rect all = Rect::FromSize(kSize), part(5, 3, 33, 9);
   ORVImage a = Floats(), b = Floats(), output = Floats();
-  Fill<float>(a, [](int x, int y, int) { return float(Noise(x, y, 1)) / 20000; });
+  Fill(a, [](int x, int y, int) { return float(Noise(x, y, 1)) / 20000; });
   ApplyApproximateMultiscaleGuidedFilter_throws<2>(picture, a, b, all, output, part);
   ApplyApproximateMultiscaleGuidedFilter_throws<2>(picture, a, b, all, a, part);
   for (int y = 3; y < 12; ++y)
@@ -283,7 +277,7 @@ TEST(HazeRemoval, ClearsByItsFormula) {
   ORVImage picture = Picture(), haze = Floats();
   Fill(picture, Noise);
   for (int i = 0; i < 3; ++i) At<short>(picture, 40, 20, i) = 0;
-  Fill<float>(haze, [](int x, int y, int) { return float((x * 31 + y * 17) % 64) / 63; });
+  Fill(haze, [](int x, int y, int) { return float((x * 31 + y * 17) % 64) / 63; });
   const auto halfMask = MakeMask({10, 5, 20, 20}, 0.25f, [](int x, int) { return float(x) / 30; });
   const std::vector<Orv::MaskWithParams<float>> masks{{halfMask, -90.f}, {MakeMask(0.5f), 70.f}};
 
@@ -432,5 +426,19 @@ TEST(HazeRemoval, RefusesBeforeItWrites) {
             "Output regions differ.");
   EXPECT_EQ(Failure([&] { EstimateAirLight_throws<2>(codes); }), notPlanar);
 }
+
+const TiledTest tiled[] = {
+    {"DarkChannel", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar, Orv::kSampleType16s, Orv::kSampleLayoutY,
+     [](const ORVImage& input, const Rect& rect, ORVImage& output) {
+       ComputeNormalizedDarkChannel_throws<2>(input, input.GetValidRect(), {0.8f, 0.9f, 1}, 2, output, rect);
+     }},
+    {"HazeRemoval", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar,
+     [](const ORVImage& input, const Rect& rect, ORVImage& output) {
+       ORVImage haze = MakeGrey(input.GetValidRect(), Orv::kSampleType32f);
+       Fill(haze, [](int x, int y, int) { return float((x * 31 + y * 17) & 63) / 63; });
+       const auto mask = MakeMask({10, 10, 70, 60}, 0, [](int x, int y) { return (x + y) % 20 / 20.f; });
+       ApplyHazeRemoval_throws<2>({{mask, 30}}, input, output, haze, {0.8f, 0.9f, 1}, 60, 1.2f, rect);
+     }},
+};
 
 }  // namespace

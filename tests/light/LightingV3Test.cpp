@@ -7,8 +7,8 @@
 #include <memory>
 
 #include "Field.h"
-#include "TestImage.h"
-#include "TestMask.h"
+#include "Images.h"
+#include "Tiles.h"
 
 namespace {
 
@@ -414,5 +414,19 @@ TEST(Lighting, KeepsTheLuminances) {
   EXPECT_TRUE(Failure([&] { apply(missing, untouched); }).ends_with(kMissingTable));
   EXPECT_EQ(Get(untouched, 12, 12), Color());
 }
+
+const TiledTest tiled[] = {
+    {"LightingGuidedFilter", kSampleType16s, kSampleLayoutY,
+     [](const ORVImage& input, const Rect& rect, ORVImage& output) {
+       LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(input, input.GetValidRect(), 30, output, rect);
+     }},
+    {"LightingGain", kSampleType16s, kSampleLayoutRGB_Planar,
+     [](const ORVImage& input, const Rect& rect, ORVImage& output) {
+       ORVImage luminance = MakeGrey(input.GetValidRect());
+       Fill(luminance, [](int x, int y, int) { return Backlit(x, y); });
+       const Lut gains = Table<float>([](int code) { return 3 - 2 * std::sqrt(float(code) / 32768); });
+       LightingV3::ApplyGain_throws<2>(input, luminance, rect, gains.BufferAs<float>(), nullptr, nullptr, output);
+     }},
+};
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "Emendo/MaskBlend.h"
 
+#include <gtest/gtest.h>
+
 #include <array>
 #include <cmath>
 #include <cstdint>
@@ -7,8 +9,9 @@
 #include <sstream>
 
 #include "Emendo/Format.h"
+#include "Images.h"
 #include "OrvFramework/Log.h"
-#include "TestMask.h"
+#include "Tiles.h"
 
 namespace {
 
@@ -281,5 +284,12 @@ TEST(BlendingMode, HasAName) {
   EXPECT_EQ(fmt::format("{}{}", Orv::BlendingMode(18), Orv::BlendingMode(-1)), "");
   EXPECT_EQ(names[17], "Relighten");
 }
+
+const TiledTest tiled("BasicBlend", Orv::kSampleType16s, kPlanar,
+                      [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
+                        const auto mask =
+                            MakeMask({10, 10, 70, 60}, 0, [](int x, int y) { return (x + y) % 20 / 20.f; });
+                        Orv::MaskBlend::BasicBlend<2>(input, input, rect, kSoftLight, mask, output);
+                      });
 
 }  // namespace

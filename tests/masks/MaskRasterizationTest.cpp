@@ -1,28 +1,22 @@
 #include "Emendo/MaskRasterization.h"
 
+#include <gtest/gtest.h>
+
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <limits>
 
+#include "Images.h"
 #include "OrvFramework/Log.h"
-#include "TestMask.h"
 
 namespace {
 
 using Masks = std::list<std::shared_ptr<const Orv::RasterizedMask>>;
 constexpr Orv::Rect kAll(-2, 0, 70, 4);
 
-ORVImage Grey(Orv::SampleType type, Orv::SampleLayout layout = Orv::kSampleLayoutY) {
-  ORVImage image;
-  EXPECT_TRUE(ORVImage_Create(&image, 0, 0, type, layout, &kAll));
-  return image;
-}
-template <class T>
-T& At(ORVImage& image, int x, int y) {
-  auto* const row = static_cast<std::byte*>(image.GetChannelBufferAddress(0)) + y * image.GetRowByteSize();
-  return reinterpret_cast<T*>(row)[x];
-}
+ORVImage Grey(Orv::SampleType type) { return MakeGrey(kAll, type); }
+
 template <class T>
 T Union(const Masks& masks) {
   ORVImage output = Grey(Orv::SampleTypeFromType_v<T>);
@@ -85,7 +79,7 @@ TEST(MaskRasterization, WritesIntoOneOfTheMasks) {
 }
 
 TEST(MaskRasterization, RefusesBeforeItWrites) {
-  ORVImage output = Grey(Orv::kSampleType32f), colour = Grey(Orv::kSampleType32f, Orv::kSampleLayoutRGB_Planar);
+  ORVImage output = Grey(Orv::kSampleType32f), colour = MakeColour(kAll, Orv::kSampleType32f);
   const auto blend = [](const Masks& masks, ORVImage& image, const Orv::Rect& rect) {
     Orv::MaskRasterization::BlendMasks<2>(masks, image, rect);
   };

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "TestMask.h"
+#include "Images.h"
 #include "pix/PixPlane.h"
 #include "pix/Run.h"
 
