@@ -12,7 +12,7 @@
 namespace {
 
 constexpr Orv::Size kPicture(6000, 4000);
-constexpr int kRuns = 7;
+constexpr int kRuns = 7, kTile = 256;
 
 ORVImage MakeImage(Orv::SampleType type, Orv::SampleLayout layout) {
   ORVImage image;
@@ -67,15 +67,24 @@ void Copy(const ORVImage& input, ORVImage& output) {
   }
 }
 
-double BestSeconds(const Bench::Correction& correction, const ORVImage& input, ORVImage& output) {
+double BestSeconds(const std::function<void()>& run) {
   using Clock = std::chrono::steady_clock;
   auto best = Clock::duration::max();
   for (int i = 0; i < kRuns; ++i) {
     const auto start = Clock::now();
-    correction(input, output);
+    run();
     best = std::min(best, Clock::now() - start);
   }
   return std::chrono::duration<double>(best).count();
+}
+
+void RunInTiles(const Bench::Correction& correction, const ORVImage& input, ORVImage& output) {
+  for (int y = 0; y < kPicture.GetHeight(); y += kTile)
+    for (int x = 0; x < kPicture.GetWidth(); x += kTile) {
+      Orv::Rect tile(x, y, kTile, kTile);
+      tile.Clip(input.GetValidRect());
+      correction(input, tile, output);
+    }
 }
 
 // One row for each correction.
@@ -86,8 +95,11 @@ class Table : public benchmark::BenchmarkReporter {
   }
   void ReportRuns(const std::vector<Run>& runs) override {
     for (const Run& run : runs) {
-      std::printf("%-60s %8.1f ms %7.1f x memcpy\n", run.run_name.function_name.c_str(), run.GetAdjustedRealTime(),
+      std::printf("%-60s %8.1f ms %7.1f x memcpy", run.run_name.function_name.c_str(), run.GetAdjustedRealTime(),
                   run.counters.at("copies").value);
+      const auto tiles = run.counters.find("tiles");
+      if (tiles != run.counters.end()) std::printf(" %8.1f ms in tiles", tiles->second.value * 1000);
+      std::printf("\n");
       std::fflush(stdout);
     }
   }
@@ -95,18 +107,30 @@ class Table : public benchmark::BenchmarkReporter {
 
 }  // namespace
 
-Bench::Bench(const std::string& name, Orv::SampleType type, Orv::SampleLayout layout, Correction correction) {
+static void Register(const std::string& name, Orv::SampleType type, Orv::SampleLayout layout,
+                     const Bench::Correction& correction, bool hasTiles) {
   const auto measure = [=](benchmark::State& state) {
     const ORVImage input = MakePicture(type, layout);
     ORVImage output = MakeImage(type, layout);
     for ([[maybe_unused]] auto _ : state) {
-      const double copy = BestSeconds(Copy, input, output);
-      const double seconds = BestSeconds(correction, input, output);
+      const double copy = BestSeconds([&] { Copy(input, output); });
+      const double seconds = BestSeconds([&] { correction(input, input.GetValidRect(), output); });
       state.SetIterationTime(seconds);
       state.counters["copies"] = seconds / copy;
+      if (hasTiles) state.counters["tiles"] = BestSeconds([&] { RunInTiles(correction, input, output); });
     }
   };
   benchmark::RegisterBenchmark(name.c_str(), measure)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+}
+
+Bench::Bench(const std::string& name, Orv::SampleType type, Orv::SampleLayout layout, Correction correction) {
+  Register(name, type, layout, correction, true);
+}
+Bench::Bench(const std::string& name, Orv::SampleType type, Orv::SampleLayout layout, WholeCorrection correction) {
+  const auto ignoreRect = [correction](const ORVImage& input, const Orv::Rect&, ORVImage& output) {
+    correction(input, output);
+  };
+  Register(name, type, layout, ignoreRect, false);
 }
 
 int main(int argc, char** argv) {

@@ -1,22 +1,14 @@
-#include "HazyDay.h"
-
 #include <array>
 #include <cstdio>
-#include <stdexcept>
 
 #include "Emendo/HazeRemoval.h"
 #include "OrvFramework/PixelData.h"
+#include "Pictures.h"
 #include "TestPicture.h"
 
 namespace {
 
 constexpr std::array kAirLight{0.86f, 0.89f, 0.93f};
-
-ORVImage Grey(const Orv::Size& size, Orv::SampleType type) {
-  ORVImage image;
-  if (!ORVImage_Create(&image, size, type, Orv::kSampleLayoutY)) throw std::runtime_error("No memory for the haze");
-  return image;
-}
 
 // The scene without the chart below it, whose white patches would pass for haze.
 ORVImage MakeHazyScene(const Orv::Size& size) {
@@ -25,13 +17,13 @@ ORVImage MakeHazyScene(const Orv::Size& size) {
   return Orv::WrapPixelDataInORVImage(*picture.GetSubPixelData({0, 0, size.GetWidth(), size.GetHeight() * 7 / 8}));
 }
 
-}  // namespace
-
+// What can be seen of the test picture on a hazy day.
 void MakeHazy(const ORVImage& picture, ORVImage& hazy) {
   static const ORVImage scene = MakeHazyScene(picture.GetSize());
   hazy = scene;
 }
 
+// The same with the haze taken away. Prints the colour of the haze, and the one that was found in the picture.
 void ClearHaze(const ORVImage& picture, ORVImage& clear) {
   using namespace Orv::HazeRemoval;
   ORVImage hazy;
@@ -42,14 +34,18 @@ void ClearHaze(const ORVImage& picture, ORVImage& clear) {
   std::printf("air light: %.3f %.3f %.3f, found: %.3f %.3f %.3f\n", kAirLight[0], kAirLight[1], kAirLight[2],
               airLight[0], airLight[1], airLight[2]);
 
-  ORVImage darkChannel = Grey(hazy.GetSize(), Orv::kSampleType16s);
+  ORVImage darkChannel = MakeGrey(all);
   ComputeNormalizedDarkChannel_throws<2>(hazy, all, airLight, 2, darkChannel, all);
-  ORVImage a = Grey(hazy.GetSize(), Orv::kSampleType32f), b = Grey(hazy.GetSize(), Orv::kSampleType32f),
-           haze = Grey(hazy.GetSize(), Orv::kSampleType32f);
+  ORVImage a = MakeGrey(all, Orv::kSampleType32f), b = MakeGrey(all, Orv::kSampleType32f),
+           haze = MakeGrey(all, Orv::kSampleType32f);
   ApplyPartialMultiscaleGuidedFilter_throws<2>(hazy, darkChannel, 3, a, b);
   ApplyApproximateMultiscaleGuidedFilter_throws<2>(hazy, a, b, all, haze, all);
 
   const float decay = EstimateLuminanceDecay_throws<2>(hazy, darkChannel, airLight);
-  if (!ORVImage_Create(&clear, &hazy)) throw std::runtime_error("No memory for the result");
+  clear = MakeColour(all);
   ApplyHazeRemoval_throws<2>({}, hazy, clear, haze, airLight, 100, decay, all);
 }
+
+const Picture pictures[] = {{"hazy", MakeHazy}, {"hazy-cleared", ClearHaze}};
+
+}  // namespace

@@ -1,118 +1,32 @@
 // Writes the test picture, and what each correction makes of it, into a folder.
-#include <algorithm>
-#include <array>
-#include <cmath>
 #include <cstdio>
 #include <exception>
 #include <filesystem>
+#include <vector>
 
-#include "BacklitPicture.h"
-#include "Emendo/ApplyRenderingLUT.h"
-#include "Emendo/BlurCorAPI.h"
-#include "Emendo/ColorGrading.h"
-#include "Emendo/MaskBlend.h"
-#include "HazyDay.h"
-#include "OrvFramework/PixelData.h"
 #include "PictureFile.h"
+#include "Pictures.h"
 #include "TestPicture.h"
 
 namespace {
 
-// One plane as a grey image of the same samples.
-ORVImage Plane(ORVImage image, int index) {
-  void* samples = image.GetChannelBufferAddress(index);
-  Orv::PixelData plane(Orv::NoOwnerShipTag(), &samples, 1, image.GetSampleType(), Orv::kSampleLayoutY, image.GetWidth(),
-                       image.GetHeight(), image.GetRowByteSize());
-  return Orv::WrapPixelDataInORVImage(plane);
-}
-
-void Sharpen(const ORVImage& input, ORVImage& output) {
-  for (int i = 0; i < 3; ++i) {
-    ORVImage sharpened = Plane(output, i);
-    Orv::BlurCorAPI::ApplySharpen_throws<2>(Plane(input, i), input.GetValidRect(), {.radius = 2, .amount = 1.5f},
-                                            input.GetValidRect(), sharpened);
-  }
-}
-
-// 1 in the middle of a circle, and softly down to 0 at its edge.
-std::shared_ptr<Orv::RasterizedMask> RoundMask(int centreX, int centreY, int radius) {
-  auto mask = std::make_shared<Orv::RasterizedMask>();
-  const Orv::Rect square(centreX - radius, centreY - radius, 2 * radius, 2 * radius);
-  if (!ORVImage_Create(&mask->image, 0, 0, Orv::kSampleType32f, Orv::kSampleLayoutY, &square))
-    throw std::runtime_error("No memory for the mask");
-  for (int y = square.GetTop(); y <= square.GetBottom(); ++y) {
-    auto* const row =
-        static_cast<std::byte*>(mask->image.GetChannelBufferAddress(0)) + y * mask->image.GetRowByteSize();
-    for (int x = square.GetLeft(); x <= square.GetRight(); ++x) {
-      const double distance = std::hypot(x - centreX, y - centreY) / radius;
-      reinterpret_cast<float*>(row)[x] = float(std::clamp(2 - 2 * distance, 0.0, 1.0));
-    }
-  }
-  return mask;
-}
-
-// Brighter in one circle, black and white in the other.
-void LayThroughMasks(const ORVImage& input, ORVImage& output) {
-  const Orv::Rect all = input.GetValidRect();
-  ORVImage black, brighter, grey;
-  if (!ORVImage_Create(&black, &input) || !ORVImage_Create(&brighter, &input) || !ORVImage_Create(&grey, &input))
-    throw std::runtime_error("No memory for the layers");
-  const auto everywhere = std::make_shared<Orv::RasterizedMask>();
-  everywhere->outsideValue = 1;
-  Orv::MaskBlend::BasicBlend<2>(input, input, all, Orv::BlendingMode::kScreen, everywhere, brighter);
-  Orv::MaskBlend::BasicBlend<2>(input, black, all, Orv::BlendingMode::kSaturation, everywhere, grey);
-
-  const int height = input.GetHeight();
-  Orv::MaskBlend::NormalBlend<2>(input, {&brighter, &grey}, all,
-                                 {{"brighter", RoundMask(height / 2, height / 2, height * 2 / 5)},
-                                  {"black and white", RoundMask(height, height / 2, height * 2 / 5)}},
-                                 output);
-}
-
-// A look from the cinema: more contrast, green-blue shadows and warm lights.
-void Render(const ORVImage& input, ORVImage& output) {
-  constexpr int kNodes = 65;
-  std::vector<float> table;
-  for (int b = 0; b < kNodes; ++b)
-    for (int g = 0; g < kNodes; ++g)
-      for (int r = 0; r < kNodes; ++r) {
-        const std::array<float, 3> color{r / 63.f, g / 63.f, b / 63.f};
-        const float light = 0.3f * color[0] + 0.59f * color[1] + 0.11f * color[2];
-        const std::array<float, 3> tint{0.16f * light - 0.05f, 0.02f, 0.05f - 0.16f * light};
-        for (std::size_t i = 0; i < 3; ++i) {
-          const float v = std::clamp(light + 0.85f * (color[i] - light) + tint[i], 0.f, 1.f);
-          table.push_back(32767 * (v + 0.6f * v * (1 - v) * (2 * v - 1)));
-        }
-        table.push_back(0);
-      }
-  ApplyRenderingLUT_throws<2>(Orv::Lut3D::kUniform, table, input, output);
-}
-
-// Faded blacks and a curve of its own for each channel, like an old print.
-void Grade(const ORVImage& input, ORVImage& output) {
-  const auto curve = [](float black, float white, float gamma) {
-    Orv::Lut lut(Orv::kSampleType32f, 1024, Orv::Lut::kLutInitZero);
-    for (int k = 0; k < 1024; ++k)
-      lut.BufferAs<float>()[k] = 32767 * (black + (white - black) * std::pow(k / 1023.f, gamma));
-    return lut;
-  };
-  Orv::ColorGrading::ApplyRGBLuts_throws<2>(
-      input, input.GetValidRect(), {curve(0.1f, 1, 0.85f), curve(0.07f, 0.95f, 1), curve(0.16f, 0.8f, 1.1f)}, output);
-}
-
-// Add a correction here, and its picture appears.
-constexpr struct {
-  const char* name;
-  void (*apply)(const ORVImage& input, ORVImage& output);
-} kCorrections[] = {
-    {"sharpened", Sharpen},   {"blended", LayThroughMasks},    {"rendered", Render}, {"graded", Grade},
-    {"backlit", MakeBacklit}, {"backlit-opened", OpenShadows}, {"hazy", MakeHazy},   {"hazy-cleared", ClearHaze},
+struct Entry {
+  std::string name;
+  Picture::Correction correction;
 };
+std::vector<Entry>& GetEntries() {
+  static std::vector<Entry> entries;
+  return entries;
+}
 
 }  // namespace
 
+Picture::Picture(const std::string& name, Correction correction) { GetEntries().push_back({name, correction}); }
+
+// Without names, all pictures are written.
 int main(int argc, char** argv) try {
   const std::filesystem::path folder = std::filesystem::absolute(argc > 1 ? argv[1] : "pictures");
+  const std::vector<std::string> wanted(argv + std::min(argc, 2), argv + argc);
   std::filesystem::create_directories(folder);
   const auto write = [&](const std::string& name, const ORVImage& picture) {
     WritePicture(folder / (name + ".png"), picture);
@@ -121,10 +35,10 @@ int main(int argc, char** argv) try {
 
   const ORVImage original = MakeTestPicture({1200, 800});
   write("original", original);
-  for (const auto& [name, apply] : kCorrections) {
-    ORVImage output;
-    if (!ORVImage_Create(&output, &original)) throw std::runtime_error("No memory for the result");
-    apply(original, output);
+  for (const auto& [name, correction] : GetEntries()) {
+    if (!wanted.empty() && std::ranges::find(wanted, name) == wanted.end()) continue;
+    ORVImage output = MakeColour(original.GetValidRect());
+    correction(original, output);
     write(name, output);
   }
 } catch (const std::exception& error) {

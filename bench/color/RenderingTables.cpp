@@ -6,6 +6,7 @@
 #include "Emendo/ApplyRenderingLUT.h"
 #include "Emendo/ColorGrading.h"
 #include "Emendo/ColorLookup.h"
+#include "Images.h"
 
 namespace {
 
@@ -23,14 +24,9 @@ const std::vector<float>& Table() {
 
 // Pictures whose neighbours read the same cells, and pictures whose don't.
 template <class Code>
-ORVImage Paint(const ORVImage& model, Code code) {
-  ORVImage picture;
-  if (!ORVImage_Create(&picture, &model)) throw std::runtime_error("No memory for the picture");
-  for (unsigned plane = 0; plane < 3; ++plane)
-    for (int y = 0; y < picture.GetHeight(); ++y) {
-      auto* const row = static_cast<std::byte*>(picture.GetChannelBufferAddress(plane)) + y * picture.GetRowByteSize();
-      for (int x = 0; x < picture.GetWidth(); ++x) reinterpret_cast<short*>(row)[x] = short(code(x, y, int(plane)));
-    }
+ORVImage Paint(const ORVImage& model, const Code& code) {
+  ORVImage picture = MakeColour(model.GetValidRect());
+  Fill(picture, code);
   return picture;
 }
 const ORVImage& Smooth(const ORVImage& model) {
@@ -54,35 +50,35 @@ const Bench benches[] = {
        ApplyRenderingLUT_throws<2>(Orv::Lut3D::kUniform, Table(), Random(input), output);
      }},
     {"Apply3DLUT_throws, smooth picture", k16, kRGB,
-     [](const ORVImage& input, ORVImage& output) {
-       Orv::ColorLookup::Apply3DLUT_throws<2>(Smooth(input), input.GetValidRect(), Table().data(), output);
+     [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
+       Orv::ColorLookup::Apply3DLUT_throws<2>(Smooth(input), rect, Table().data(), output);
      }},
     {"Apply3DLUT_throws, random colours", k16, kRGB,
-     [](const ORVImage& input, ORVImage& output) {
-       Orv::ColorLookup::Apply3DLUT_throws<2>(Random(input), input.GetValidRect(), Table().data(), output);
+     [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
+       Orv::ColorLookup::Apply3DLUT_throws<2>(Random(input), rect, Table().data(), output);
      }},
     {"ApplyRGBLuts_throws", k16, kRGB,
-     [](const ORVImage& input, ORVImage& output) {
+     [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
        static const Orv::Lut curve(Orv::kSampleType32f, 1024, Orv::Lut::kLutInitZero);
        static const Orv::ColorGrading::RGBLUTs curves{curve, curve, curve};
-       Orv::ColorGrading::ApplyRGBLuts_throws<2>(input, input.GetValidRect(), curves, output);
+       Orv::ColorGrading::ApplyRGBLuts_throws<2>(input, rect, curves, output);
      }},
     {"ApplyAdobeColorPart1, smooth picture", k16, kRGB,
-     [](const ORVImage& input, ORVImage& output) {
-       Orv::AdobeColorPart1::ApplyAdobeColorPart1<2>(Smooth(input), input.GetValidRect(), 32767,
-                                                     {{1, 0, 0, 0, 1, 0, 0, 0, 1}}, 1, Table(), {}, 0, output);
+     [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
+       Orv::AdobeColorPart1::ApplyAdobeColorPart1<2>(Smooth(input), rect, 32767, {{1, 0, 0, 0, 1, 0, 0, 0, 1}}, 1,
+                                                     Table(), {}, 0, output);
      }},
     {"ApplyAdobeColorPart1, matrix alone", k16, kRGB,
-     [](const ORVImage& input, ORVImage& output) {
-       Orv::AdobeColorPart1::ApplyAdobeColorPart1<2>(input, input.GetValidRect(), 32767, {{1, 0, 0, 0, 1, 0, 0, 0, 1}},
-                                                     1, {}, {}, 0, output);
+     [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
+       Orv::AdobeColorPart1::ApplyAdobeColorPart1<2>(input, rect, 32767, {{1, 0, 0, 0, 1, 0, 0, 0, 1}}, 1, {}, {}, 0,
+                                                     output);
      }},
     {"ApplyAdobeColorPart1, gain map", k16, kRGB,
-     [](const ORVImage& input, ORVImage& output) {
+     [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
        static const std::vector<float> gains(17 * 17 * 17, 1.5f);
        const Orv::AdobeColorPart1::GainMapWrapper map{&gains, 0, 0, 1 / 15.f, 1 / 15.f, 16, 16, 16, {0.3f, 0.6f, 0.1f}};
-       Orv::AdobeColorPart1::ApplyAdobeColorPart1<2>(input, input.GetValidRect(), 32767, {{1, 0, 0, 0, 1, 0, 0, 0, 1}},
-                                                     1, {}, map, 1, output);
+       Orv::AdobeColorPart1::ApplyAdobeColorPart1<2>(input, rect, 32767, {{1, 0, 0, 0, 1, 0, 0, 0, 1}}, 1, {}, map, 1,
+                                                     output);
      }},
 };
 

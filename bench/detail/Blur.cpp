@@ -1,16 +1,16 @@
 #include "Bench.h"
 #include "Emendo/BlurCorAPI.h"
 #include "Emendo/BlurMultiscale.h"
+#include "Images.h"
 
 namespace {
 
 Bench::Correction Sharpen(float radius) {
-  return [radius](const ORVImage& input, ORVImage& output) {
-    const Orv::Rect all = input.GetValidRect();
-    Orv::BlurCorAPI::ApplySharpen_throws<2>(input, all, {.radius = radius, .amount = 1}, all, output);
+  return [radius](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
+    Orv::BlurCorAPI::ApplySharpen_throws<2>(input, input.GetValidRect(), {.radius = radius, .amount = 1}, rect, output);
   };
 }
-Bench::Correction Blur(float sigma) {
+Bench::WholeCorrection Blur(float sigma) {
   return [sigma](const ORVImage& input, ORVImage& output) {
     Orv::BlurMultiscale::ApplyBlurMultiscale<2>(input, sigma, output);
   };
@@ -18,8 +18,7 @@ Bench::Correction Blur(float sigma) {
 // Hosts that work in tiles pay for what a tile needs, not for the picture around it.
 void BlurTile(const ORVImage& input, ORVImage&) {
   const Orv::Rect part(3000, 2000, 256, 256);
-  ORVImage tile;
-  if (!ORVImage_Create(&tile, part.GetSize(), Orv::kSampleType32f, Orv::kSampleLayoutY, &part)) return;
+  ORVImage tile = MakeGrey(part, Orv::kSampleType32f);
   Orv::BlurMultiscale::ApplyBlurMultiscale<2>(input, 50, tile);
 }
 

@@ -1,10 +1,9 @@
 #include "Emendo/HazeRemoval.h"
 
-#include <algorithm>
 #include <memory>
-#include <stdexcept>
 
 #include "Bench.h"
+#include "Images.h"
 #include "OrvFramework/ThreadPool.h"
 
 namespace {
@@ -13,32 +12,28 @@ using namespace Orv::HazeRemoval;
 
 constexpr std::array<float, 3> kAirLight{0.8f, 0.85f, 0.9f};
 
-ORVImage Grey(const ORVImage& model, Orv::SampleType type) {
-  ORVImage image;
-  if (!ORVImage_Create(&image, model.GetSize(), type, Orv::kSampleLayoutY)) throw std::runtime_error("No memory");
-  return image;
-}
+ORVImage Grey(const ORVImage& model, Orv::SampleType type) { return MakeGrey(model.GetValidRect(), type); }
 
-void FindDarkChannel(const ORVImage& picture, int radius, ORVImage& darkChannel) {
-  const Orv::Rect all = picture.GetValidRect();
-  ComputeNormalizedDarkChannel_throws<2>(picture, all, kAirLight, radius, darkChannel, all);
+void FindDarkChannel(const ORVImage& picture, int radius, const Orv::Rect& rect, ORVImage& darkChannel) {
+  ComputeNormalizedDarkChannel_throws<2>(picture, picture.GetValidRect(), kAirLight, radius, darkChannel, rect);
 }
 const ORVImage& GetDarkChannel(const ORVImage& picture) {
   static ORVImage darkChannel;
-  if (darkChannel.GetWidth() == 0) FindDarkChannel(picture, 2, darkChannel = Grey(picture, Orv::kSampleType16s));
+  if (darkChannel.GetWidth() == 0)
+    FindDarkChannel(picture, 2, picture.GetValidRect(), darkChannel = Grey(picture, Orv::kSampleType16s));
   return darkChannel;
 }
 
 void EstimateAirLight(const ORVImage& picture, ORVImage&) { EstimateAirLight_throws<2>(picture); }
 
 Bench::Correction DarkChannel(int radius) {
-  return [radius](const ORVImage& picture, ORVImage&) {
+  return [radius](const ORVImage& picture, const Orv::Rect& rect, ORVImage&) {
     static ORVImage output = Grey(picture, Orv::kSampleType16s);
-    FindDarkChannel(picture, radius, output);
+    FindDarkChannel(picture, radius, rect, output);
   };
 }
 
-Bench::Correction PartialFilter(int scales) {
+Bench::WholeCorrection PartialFilter(int scales) {
   return [scales](const ORVImage& picture, ORVImage&) {
     static ORVImage a = Grey(picture, Orv::kSampleType32f), b = Grey(picture, Orv::kSampleType32f);
     ApplyPartialMultiscaleGuidedFilter_throws<2>(picture, GetDarkChannel(picture), scales, a, b);
@@ -46,33 +41,33 @@ Bench::Correction PartialFilter(int scales) {
 }
 
 Bench::Correction ApproximateFilter(int scales) {
-  return [scales](const ORVImage& picture, ORVImage&) {
+  return [scales](const ORVImage& picture, const Orv::Rect& rect, ORVImage&) {
     static ORVImage output = Grey(picture, Orv::kSampleType32f);
     static const ORVImage coarse = Grey(picture, Orv::kSampleType32f);
     const Orv::Rect all = picture.GetValidRect(), small(0, 0, all.GetWidth() >> scales, all.GetHeight() >> scales);
     ApplyApproximateMultiscaleGuidedFilter_throws<2>(picture, GetDarkChannel(picture), all, coarse, coarse, small,
-                                                     scales, output, all);
+                                                     scales, output, rect);
   };
 }
 
-Bench::Correction LuminanceDecay(int threads) {
+Bench::WholeCorrection LuminanceDecay(int threads) {
   return [pool = std::make_shared<Orv::ThreadPool>(threads)](const ORVImage& picture, ORVImage&) {
     Orv::ThreadPool::SetExecutionThreadPool(pool.get());
     EstimateLuminanceDecay_throws<2>(picture, GetDarkChannel(picture), kAirLight);
   };
 }
 
-void RemoveHaze(const ORVImage& picture, ORVImage& output) {
+void RemoveHaze(const ORVImage& picture, const Orv::Rect& rect, ORVImage& output) {
   static ORVImage haze;
   if (haze.GetWidth() == 0) {
     haze = Grey(picture, Orv::kSampleType32f);
-    auto* const samples = static_cast<float*>(haze.GetChannelBufferAddress(0));
-    std::fill_n(samples, std::size_t(haze.GetRowByteSize()) / sizeof(float) * haze.GetHeight(), 0.5f);
+    Fill(haze, [](int, int, int) { return 0.5f; });
   }
-  ApplyHazeRemoval_throws<2>({}, picture, output, haze, kAirLight, 80, 1.2f, picture.GetValidRect());
+  ApplyHazeRemoval_throws<2>({}, picture, output, haze, kAirLight, 80, 1.2f, rect);
 }
 
 struct HazeBench : Bench {
+  template <class Correction>
   HazeBench(const std::string& name, Correction correction)
       : Bench("HazeRemoval::" + name, Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar, std::move(correction)) {}
 };

@@ -11,9 +11,8 @@ namespace {
 
 Bench Filter(int radius) {
   return {"LightingV3::ApplyFastGuidedFilterWithBlur_throws, radius " + std::to_string(radius), kSampleType16s,
-          kSampleLayoutY, [radius](const ORVImage& input, ORVImage& output) {
-            const Rect all = input.GetValidRect();
-            LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(input, all, radius, output, all);
+          kSampleLayoutY, [radius](const ORVImage& input, const Rect& rect, ORVImage& output) {
+            LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(input, input.GetValidRect(), radius, output, rect);
           }};
 }
 // The slowest radius is the largest one at which the filter works at full size.
@@ -37,11 +36,10 @@ ORVImage Luminance(const ORVImage& picture) {
 }
 
 const Bench gain("LightingV3::ApplyGain_throws", kSampleType16s, kSampleLayoutRGB_Planar,
-                 [](const ORVImage& input, ORVImage& output) {
+                 [](const ORVImage& input, const Rect& rect, ORVImage& output) {
                    static const std::vector<float> gains = ShadowGains();
                    static const ORVImage luminance = Luminance(input);
-                   LightingV3::ApplyGain_throws<2>(input, luminance, input.GetValidRect(), gains.data(), nullptr,
-                                                   nullptr, output);
+                   LightingV3::ApplyGain_throws<2>(input, luminance, rect, gains.data(), nullptr, nullptr, output);
                  });
 
 Lut Curve(float exponent) {
@@ -60,12 +58,12 @@ LightingV3::ApplyData_Pix ToneChain() {
 }
 
 const Bench exposure("LightingV3::ComputeGainAndApplyToImage_throws", kSampleType16s, kSampleLayoutRGB_Planar,
-                     [](const ORVImage& input, ORVImage& output) {
+                     [](const ORVImage& input, const Rect& rect, ORVImage& output) {
                        static const LightingV3::ApplyData_Pix data = ToneChain();
                        static const Lut same = Curve(1);
                        static const ORVImage luminance = Luminance(input);
-                       LightingV3::ComputeGainAndApplyToImage_throws<2>(input, luminance, input.GetValidRect(), 1, {},
-                                                                        data, same, same, output);
+                       LightingV3::ComputeGainAndApplyToImage_throws<2>(input, luminance, rect, 1, {}, data, same, same,
+                                                                        output);
                      });
 
 }  // namespace
