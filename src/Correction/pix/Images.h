@@ -11,7 +11,8 @@
 //   const auto source = Planes<const std::int16_t>(input, rect);
 //   const auto destination = Planes<std::int16_t>(output, rect);
 //
-// A source reads nothing outside its rectangle, even where the image has pixels: it repeats the rectangle's edge.
+// A source reads nothing outside its rectangle, even where the image has pixels: it repeats the rectangle's edge, or
+// gives 0 with `Padding::kZero`. It can be moved in the frame, to lie where another picture does.
 
 namespace Pix {
 
@@ -21,7 +22,14 @@ inline Region ToRegion(const Orv::Rect& rect) {
 }
 inline Orv::Rect ToRect(const Region& r) { return {int(r.x0), int(r.y0), int(r.GetWidth()), int(r.GetHeight())}; }
 
+// Moves a picture in the frame: its pixel (x, y) is read at (x + shift.x, y + shift.y).
+struct Shift {
+  std::int64_t x = 0, y = 0;
+};
+
 namespace Detail {
+
+inline Region Move(const Region& r, const Shift& by) { return {r.x0 + by.x, r.y0 + by.y, r.x1 + by.x, r.y1 + by.y}; }
 
 template <class T>
 using ImageOf = std::conditional_t<std::is_const_v<T>, const ORVImage, ORVImage>;
@@ -29,11 +37,13 @@ using ImageOf = std::conditional_t<std::is_const_v<T>, const ORVImage, ORVImage>
 // One plane of an image, or all samples of interleaved components. For a source `padding` says what lies beyond.
 template <class T>
 auto MakePlane(ImageOf<T>& image, unsigned channel, const Orv::Rect& rect, int components,
-               Padding padding = Padding::kRepeatEdge) {
+               Padding padding = Padding::kRepeatEdge, Shift shift = {}) {
   using SampleT = std::remove_const_t<T>;
-  T* const data = static_cast<T*>(image.GetChannelBufferAddress(channel));
+  constexpr std::int64_t kFarthest = 1 << 24;  // beyond any picture, and floats still tell pixels apart
+  shift = {std::clamp(shift.x, -kFarthest, kFarthest), std::clamp(shift.y, -kFarthest, kFarthest)};
   const std::int64_t stride = image.GetRowByteSize() / std::int64_t(sizeof(T));
-  const Region region = ScaleUpRegion(ToRegion(rect), components, 1);
+  T* const data = static_cast<T*>(image.GetChannelBufferAddress(channel)) - shift.y * stride - shift.x * components;
+  const Region region = ScaleUpRegion(Move(ToRegion(rect), shift), components, 1);
   if constexpr (std::is_const_v<T>)
     return std::make_shared<ImageSourceExpr<SampleT>>(ImagePlane<SampleT>{data, stride, region, components, padding});
   else
@@ -72,7 +82,8 @@ void CheckInterleaved(const char* function, int line, const ORVImageInfo& image,
 
 // The one plane of a grey image.
 template <class T>
-auto Grey(Detail::ImageOf<T>& image, const Orv::Rect& rect, Padding padding = Padding::kRepeatEdge) {
+auto Grey(Detail::ImageOf<T>& image, const Orv::Rect& rect, Padding padding = Padding::kRepeatEdge,
+          const Shift& shift = {}) {
   using SampleT = std::remove_const_t<T>;
   PRECONDITION(image.GetSampleLayout() == Orv::kSampleLayoutY && "Incompatible sample layout.");
   if constexpr (std::is_const_v<T>) {
@@ -84,12 +95,13 @@ auto Grey(Detail::ImageOf<T>& image, const Orv::Rect& rect, Padding padding = Pa
     PRECONDITION(image.GetSampleType() == Orv::SampleTypeFromType_v<SampleT> && "Incompatible sample type for output.");
     PRECONDITION(image.GetValidRect().Includes(outputRect) && "outputRect is not included in valid rect.");
   }
-  return Detail::MakePlane<T>(image, 0, rect, 1, padding);
+  return Detail::MakePlane<T>(image, 0, rect, 1, padding, shift);
 }
 
 // The planes of an image side by side.
 template <class T, Orv::SampleLayout layout = Orv::kSampleLayoutRGB_Planar>
-auto Planes(Detail::ImageOf<T>& image, const Orv::Rect& rect, Padding padding = Padding::kRepeatEdge) {
+auto Planes(Detail::ImageOf<T>& image, const Orv::Rect& rect, Padding padding = Padding::kRepeatEdge,
+            const Shift& shift = {}) {
   Detail::CheckLayout<layout>(image);
   PRECONDITION(image.GetSampleType() == Orv::SampleTypeFromType_v<std::remove_const_t<T>> &&
                "Incompatible sample type when making zip.");
@@ -98,7 +110,7 @@ auto Planes(Detail::ImageOf<T>& image, const Orv::Rect& rect, Padding padding = 
 
   constexpr int kPlanes = layout == Orv::kSampleLayoutYA_Planar ? 2 : layout == Orv::kSampleLayoutRGB_Planar ? 3 : 4;
   return [&]<unsigned... plane>(std::integer_sequence<unsigned, plane...>) {
-    return Zip(Detail::MakePlane<T>(image, plane, rect, 1, padding)...);
+    return Zip(Detail::MakePlane<T>(image, plane, rect, 1, padding, shift)...);
   }(std::make_integer_sequence<unsigned, kPlanes>());
 }
 

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "pix/Images.h"
+#include "pix/Memory.h"
 #include "pix/Run.h"
 #include "pix/TableLookup.h"
 
@@ -35,7 +36,7 @@ void RunWithTables(const Rect& rect, const Run& run, const Functions&... functio
     std::vector<float> table(kCodes);
     const Pix::Region codes{0, 0, kCodes, 1};
     Pix::ProcessRegion(Pix::Generate<Pix::F16>([&](const auto& at) { return function(at.x(), at); }),
-                       std::make_shared<Pix::Detail::ImageDestinationExpr<float>>(table.data(), kCodes, codes));
+                       Pix::ToMemory(table.data(), kCodes, codes));
     return table;
   };
   const auto read = [](const std::vector<float>& table) {

@@ -1,0 +1,32 @@
+#include "pix/Images.h"
+
+#include <gtest/gtest.h>
+
+#include "Images.h"
+#include "pix/PixPlane.h"
+#include "pix/Run.h"
+
+using namespace Pix;
+
+namespace {
+
+// The rectangle is tested where the picture lies, and then moved with it.
+TEST(Images, CanBeMovedInTheFrame) {
+  const Orv::Rect rect{2, 3, 6, 4};
+  ORVImage image = MakeColour(rect);
+  Fill(image, [](int x, int y, int channel) { return 100 * channel + 10 * y + x; });
+  Plane<std::int16_t> r({-20, 0, 20, 20}), g(r.region), b(r.region);
+  const auto read = [&](Padding padding, const Shift& shift) {
+    ProcessRegion(Planes<const std::int16_t>(image, rect, padding, shift),
+                  Zip(r.Destination(), g.Destination(), b.Destination()));
+  };
+  read(Padding::kZero, {-10, 5});
+  for (int y = 0; y < 20; ++y)
+    for (int x = -20; x < 20; ++x)
+      ASSERT_EQ(b(x, y), x >= -8 && x < -2 && y >= 8 && y < 12 ? 200 + 10 * (y - 5) + x + 10 : 0) << x << " " << y;
+  read(Padding::kRepeatEdge, {INT64_MAX, INT64_MIN});  // wholly out
+  EXPECT_EQ(g.samples, std::vector<std::int16_t>(g.samples.size(), 162));
+  EXPECT_THROW(Planes<const std::int16_t>(image, {3, 3, 6, 4}, Padding::kZero, {-1, 0}), std::runtime_error);
+}
+
+}  // namespace
