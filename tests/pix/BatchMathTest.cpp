@@ -118,6 +118,7 @@ TEST(BatchMath, SortsChannelsAndPutsThemBack) {
     const auto [low, middle, high, steps] = SortRGB(color);
     const auto back = UnsortRGB({low, middle, high}, steps);
     const auto ranks = UnsortRGB<F16>({0.f, 1.f, 2.f}, steps);
+    const auto again = SortRGB(ranks, steps);
     for (int i = 0; i < 16; ++i) {
       const std::array sorted = {low[i], middle[i], high[i]};
       std::array order = {0, 1, 2};
@@ -125,6 +126,7 @@ TEST(BatchMath, SortsChannelsAndPutsThemBack) {
       for (int rank = 0; rank < 3; ++rank) {
         EXPECT_TRUE(Same(sorted[rank], color[order[rank]][i]));
         EXPECT_EQ(ranks[order[rank]][i], float(rank));
+        EXPECT_EQ(again[rank][i], float(rank));
         EXPECT_TRUE(Same(back[rank][i], color[rank][i]));
       }
     }

@@ -109,6 +109,26 @@ TEST(Pyramid, HasTwoWaysUp) {
   }
 }
 
+// Three planes take the same steps as one, whether an image has them or kernels compute them.
+TEST(Pyramid, TakesSeveralPlanes) {
+  Plane<std::int16_t> codes({0, 0, 40, 24}, [](int x, int y) { return x * y % 31; });
+  const auto computed = Kernel<F16>(codes.Source(), [](const auto& at) { return at(); });
+  const auto steps = [](auto source) {
+    return UpLevels(2, UpLevelPairs(1, DownLevels<kOn>(1, DownLevels<kOff>(2, source))));
+  };
+  Plane<float> expected(codes.region), r(codes.region), g(codes.region), b(codes.region);
+  ProcessRegion(steps(codes.Source()), expected.Destination());
+  const auto test = [&](const auto& planes) {
+    ProcessRegion(planes, Zip(r.Destination(), g.Destination(), b.Destination()));
+    for (const auto* plane : {&r, &g, &b}) EXPECT_EQ(plane->samples, expected.samples);
+  };
+  test(steps(Zip(codes.Source(), codes.Source(), codes.Source())));
+  test(steps(Zip(computed, computed, computed)));
+  test(steps(Zip(codes.Source(), computed, codes.Source())));
+  ProcessRegion(Resize<float>(computed, 3.f, 3.f), expected.Destination());
+  test(Resize<float>(Zip(computed, computed, computed), 3.f, 3.f));
+}
+
 // Regions are widened to 8 columns here, although batches hold 16: hosts ask for inputs by these rules.
 TEST(Pyramid, AsksForTheInputOfEightColumns) {
   EXPECT_EQ(MeasureInput({0, 0, 3, 1}, [](auto in) { return Down1<kOn>(in); }), (Region{-2, -2, 18, 4}));

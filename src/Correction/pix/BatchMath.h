@@ -89,6 +89,16 @@ SortedRGB<B> SortRGB(const RGB<B>& color) {
   return {a, b, c, steps};
 }
 
+// The channels of another colour in the order of the sorted one.
+template <class B>
+RGB<B> SortRGB(const RGB<B>& color, const SortSteps<B>& steps) {
+  auto [a, b, c] = color;
+  Detail::Exchange(steps.first, a, b);
+  Detail::Exchange(steps.second, b, c);
+  Detail::Exchange(steps.third, a, b);
+  return {a, b, c};
+}
+
 // Puts the channels back to where they were before the sort.
 template <class B>
 RGB<B> UnsortRGB(const RGB<B>& sorted, const SortSteps<B>& steps) {

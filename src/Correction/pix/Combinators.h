@@ -21,12 +21,8 @@ class ZipSourceExpr : Dumpable {
   }
   template <int Before, int After>
   auto Rows(const RowRequest& request) {
-    return std::apply(
-        [&](auto&... part) {
-          return ZipWindow<decltype(part->template Rows<Before, After>(request))...>{
-              {part->template Rows<Before, After>(request)...}};
-        },
-        parts_);
+    return std::apply([&](auto&... part) { return ZipWindows(part->template Rows<Before, After>(request)...); },
+                      parts_);
   }
   void Dump(const std::string& consumer, std::ostream& out) {
     constexpr bool kIsUniform = (std::is_same_v<Parts, std::tuple_element_t<0, std::tuple<Parts...>>> && ...);
@@ -83,7 +79,12 @@ class UnzipSourceExpr : Dumpable {
  public:
   explicit UnzipSourceExpr(std::shared_ptr<Input> input) : input_(std::move(input)) {}
 
-  void Init(const Request& request) { input_->Init(request); }
+  void Init(const Request& request) {
+    if constexpr (requires { input_->template Part<i>(); })
+      input_->template Part<i>()->Init(request);  // the other parts are not read, and would wait for it
+    else
+      input_->Init(request);
+  }
   void PreferredInputRegion(const Region& region) { input_->PreferredInputRegion(region); }
   template <int Before, int After>
   auto Rows(const RowRequest& request) {
@@ -131,11 +132,13 @@ class GroupSourceExpr : Dumpable {
   }
   template <int Before, int After, class... Windows>
   static auto Regroup(const ZipWindow<Windows...>& window) {
-    return std::apply(
-        [](const auto&... part) {
-          return ZipWindow<decltype(Regroup<Before, After>(part))...>{{Regroup<Before, After>(part)...}};
-        },
-        window.parts);
+    return std::apply([](const auto&... part) { return ZipWindows(Regroup<Before, After>(part)...); }, window.parts);
+  }
+  template <int Before, int After, class Window>
+  static auto Regroup(const ListWindow<Window>& window) {
+    ListWindow<decltype(Regroup<Before, After>(window.parts[0]))> grouped;
+    for (const Window& part : window.parts) grouped.parts.push_back(Regroup<Before, After>(part));
+    return grouped;
   }
   std::shared_ptr<Input> input_;
 };

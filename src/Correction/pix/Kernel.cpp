@@ -13,12 +13,17 @@ void KernelNode::Join(const std::shared_ptr<Run>& run) {
   if (current) throw Exception("A node can't be read by two runs at once.");
   run_ = run;
   region_ = {};
+  scale_ = 0;
   fresh_ = last_ = -std::numeric_limits<double>::infinity();
   cache_.Clear();
 }
 
 std::optional<Request> KernelNode::Accept(const Request& request, int width) {
   Join(request.run);
+  // Rows are kept for consumers that move through them together.
+  if (scale_ != 0 && std::abs(request.scale / scale_ - 1) > 1e-6)
+    throw Exception("A computed node can't be read at two scales. Keep its rows, or compute it twice.");
+  scale_ = request.scale;
   const auto known = std::tuple(region_, fresh_, last_);
   region_ = Widen(Union(region_, request.region), width);
   fresh_ = std::max(fresh_, request.fresh);

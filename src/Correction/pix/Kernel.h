@@ -97,6 +97,7 @@ class KernelNode : protected Dumpable {
 
  private:
   std::weak_ptr<Run> run_;
+  double scale_;         // of all consumers, or 0 before the first
   double fresh_, last_;  // the highest of all consumers
 };
 

@@ -65,7 +65,10 @@ auto MakeLink(std::shared_ptr<Expr> expression) {
   using W = decltype(expression->template Rows<0, 0>({}));
   using Helper = Detail::LinkHelper<Expr, typename W::Sample, W::kPlanes, W::kColumns, W::kRows>;
   using Link = Detail::LinkSourceExpr<typename W::Sample, W::kPlanes, W::kColumns, W::kRows>;
-  return std::shared_ptr<Link>(std::make_shared<Helper>(std::move(expression)));
+  if constexpr (std::is_same_v<Expr, Link>)
+    return expression;
+  else
+    return std::shared_ptr<Link>(std::make_shared<Helper>(std::move(expression)));
 }
 
 }  // namespace Pix

@@ -23,7 +23,7 @@ namespace Detail {
 template <class S, int N>
 Vector<S, N> LoadSamples(const S* samples) {
   Vector<S, N> v;
-  std::memcpy(&v, samples, sizeof v);
+  std::memcpy(&v, samples, N * sizeof(S));  // a vector of 24 floats is longer than they are
   return v;
 }
 
@@ -50,9 +50,7 @@ namespace Detail {
 
 template <class T, int R, int L>
 Vector<T, R * L> Joined(const Batch<T, R, L>& b) {
-  Vector<T, R * L> v;
-  std::memcpy(&v, &b, sizeof v);
-  return v;
+  return LoadSamples<T, R * L>(reinterpret_cast<const T*>(b.v));
 }
 
 // The one store rule. Beyond either end of the sample type: that end. Not-a-number: the lowest value.
@@ -106,7 +104,7 @@ D ToSample(S value) {
 template <class D, class B>
 void StoreBatch(D* samples, const B& b) {
   const auto v = ToSamples<D>(b);
-  std::memcpy(samples, &v, sizeof v);
+  std::memcpy(samples, &v, B::kPixels * sizeof(D));
 }
 
 }  // namespace Detail

@@ -89,6 +89,17 @@ struct ZipWindow {
   }
 };
 
+// Puts windows side by side. Single planes of one kind make a window of several planes, as a kernel would compute them.
+template <class... Windows>
+auto ZipWindows(const Windows&... windows) {
+  return ZipWindow<Windows...>{{windows...}};
+}
+template <class T, int... shape, class... Rest>
+  requires(sizeof...(Rest) > 0 && (std::is_same_v<Rest, RowWindow<T, 1, shape...>> && ...))
+auto ZipWindows(const RowWindow<T, 1, shape...>& first, const Rest&... rest) {
+  return RowWindow<T, 1 + int(sizeof...(Rest)), shape...>{{first.rows[0], rest.rows[0]...}};
+}
+
 // The windows of a list. A kernel asks for the values that it needs: `values(i)`.
 template <class Window>
 struct ListWindow {
@@ -124,9 +135,19 @@ struct Pixels {
       return window.template LoadPlane<B, plane>(column + dx, dy);
   }
 
-  // The pixels' coordinates.
-  B x() const { return Columns<B>(column); }
-  B y() const { return B(typename B::Value(row)); }
+  // The pixels' coordinates: batches, or whole numbers for a single pixel.
+  auto x() const {
+    if constexpr (std::is_arithmetic_v<B>)
+      return column;
+    else
+      return Columns<B>(column);
+  }
+  auto y() const {
+    if constexpr (std::is_arithmetic_v<B>)
+      return row;
+    else
+      return B(typename B::Value(row));
+  }
 
   // The same place, but batches of another size.
   template <class Other>

@@ -3,55 +3,12 @@
 #include "pix/Combinators.h"
 #include "pix/Kernel.h"
 #include "pix/toolbox/Axis.h"
+#include "pix/toolbox/BoxSums.h"
 
 // The guided filter in two parts: the coefficients a and b of the local model input = a * guide + b can be found at
 // one resolution and applied at another.
 
 namespace Pix::Toolbox {
-
-template <class B, std::size_t n>
-void Add(const std::array<B, n>& planes, std::array<B, n>& sums) {
-  for (std::size_t i = 0; i < n; ++i) sums[i] += planes[i];
-}
-
-// The sums of `values(k)` over n windows of 2 * radius + 1 places: one around k = 0, each other one `step` places after
-// the one before. What windows have in common is read once. Every sum starts with its first value.
-template <int n, int step, class Radius, class F>
-auto BoxSums(Radius radius, F values) {
-  std::array<decltype(values(0)), n> sums;
-  const int size = 2 * radius + 1;
-  const auto addWhereInside = [&](int k) {
-    const auto value = values(k - radius);
-    for (int i = 0; i < n; ++i) {
-      const int place = k - i * step;
-      if (place == 0)
-        sums[i] = value;
-      else if (place > 0 && place < size)
-        Add(value, sums[i]);
-    }
-  };
-  int k = 0;
-  for (; k <= (n - 1) * step; ++k) addWhereInside(k);
-  for (; k < size; ++k) {
-    const auto value = values(k - radius);
-    for (auto& sum : sums) Add(value, sum);
-  }
-  for (; k < (n - 1) * step + size; ++k) addWhereInside(k);
-  return sums;
-}
-
-// The sums along a row, of each plane.
-template <class At, class Radius>
-auto RowSums(const At& at, Radius radius) {
-  const auto half = at.template As<F8>();
-  const auto [left, right] = BoxSums<2, 8>(radius, [&](int k) { return half(k); });
-  std::array<F16, std::tuple_size_v<decltype(half())>> sums;
-  for (std::size_t i = 0; i < sums.size(); ++i) {
-    sums[i].v[0] = left[i].v[0];
-    sums[i].v[1] = right[i].v[0];
-  }
-  return sums;
-}
 
 // Two planes: the means of a and of b over windows of 2 * radius + 1 pixels. `epsilon` is the variance of the guide
 // below which detail is smoothed away. Without a radius it is the largest one, which is then known to the compiler.

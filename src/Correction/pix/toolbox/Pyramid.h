@@ -103,8 +103,9 @@ auto Up2(std::shared_ptr<Source> source) {
 // Any source as float samples behind a link.
 template <class Source>
 auto AsFloat(std::shared_ptr<Source> source) {
-  if constexpr (requires { typename decltype(source->template Rows<0, 0>({}))::Sample; } &&
-                std::is_same_v<typename decltype(source->template Rows<0, 0>({}))::Sample, float>) {
+  if constexpr (requires {
+                  requires std::is_same_v<typename decltype(source->template Rows<0, 0>({}))::Sample, float>;
+                }) {
     return MakeLink(std::move(source));
   } else {
     return MakeLink(PyramidKernel(std::move(source), [](const auto& at) { return at(); }));
@@ -126,6 +127,10 @@ template <int planes>
 FloatLink<planes> UpLevels(unsigned levels, FloatLink<planes> source) {
   for (; levels > 0; --levels) source = MakeLink(Up1(std::move(source)));
   return source;
+}
+template <class Source>
+auto UpLevels(unsigned levels, std::shared_ptr<Source> source) {
+  return UpLevels(levels, AsFloat(std::move(source)));
 }
 
 // ... or two levels at a time, after a single one where their number is odd.

@@ -1,0 +1,89 @@
+#include <gtest/gtest.h>
+
+#include "pix/Combinators.h"
+#include "pix/Link.h"
+#include "pix/PixPlane.h"
+#include "pix/Run.h"
+#include "pix/toolbox/Blur.h"
+#include "pix/toolbox/Pyramid.h"
+
+using namespace Pix;
+
+namespace {
+
+TEST(Arranging, LeavesThePartsOfAZipAloneThatAreNotRead) {
+  Plane<float> in({0, 0, 30, 40}, [](int x, int y) { return x * y % 13; }), wide(in.region), narrow(in.region),
+      alone(in.region);
+  const auto base = Kernel<F16>(in.Source(), [](const auto& at) { return at() + 1.f; });
+  const auto a = Kernel<F16>(base, [](const auto& at) { return at() * 2.f; });
+  const auto b = Kernel<F16>(base, [](const auto& at) { return at() * 3.f; });
+  const auto both = Zip(a, b);
+  ProcessRegion(Zip(Toolbox::BlurWithRadius(Unzip<0>(both), 4), Toolbox::BlurWithRadius(Unzip<1>(both), 1)),
+                Zip(wide.Destination(), narrow.Destination()));
+  ProcessRegion(Toolbox::BlurWithRadius(a, 4), alone.Destination());
+  EXPECT_EQ(wide.samples, alone.samples);
+  ProcessRegion(Toolbox::BlurWithRadius(b, 1), alone.Destination());
+  EXPECT_EQ(narrow.samples, alone.samples);
+}
+
+TEST(Arranging, RefusesToReadAComputedNodeAtTwoScales) {
+  Plane<float> in({0, 0, 40, 20}, [](int x, int y) { return x + y; }), a({0, 0, 20, 10}, -1.f), b(a.region);
+  const auto run = [&](auto source) {
+    ProcessRegion(Zip(source, Toolbox::Down1<Toolbox::AntiAliasing::kOff>(source)),
+                  Zip(a.Destination(), b.Destination()));
+  };
+  EXPECT_THROW(run(Kernel<F16>(in.Source(), [](const auto& at) { return at(); })), Detail::Exception);
+  EXPECT_EQ(a(0, 0), -1);
+  run(in.Source());  // an image can be
+  EXPECT_EQ(a(5, 3), 8);
+  EXPECT_EQ(b(5, 3), 17);
+}
+
+// A zip of like planes is worth as much as a kernel that computes them all.
+TEST(Arranging, MakesOneLinkOfAZip) {
+  Plane<float> in({0, 0, 20, 4}, [](int x, int y) { return x + 100 * y; }), a(in.region), b(in.region);
+  const auto computed = Kernel<F16>(in.Source(), [](const auto& at) { return at() * 2.f; });
+  const FloatLink<2> link = MakeLink(Zip(in.Source(), computed));
+  EXPECT_EQ(MakeLink(link), link);
+  const auto sums = Kernel<F16>(link, [](const auto& at) {
+    const auto [plain, twice] = at();
+    return std::array{plain + twice, twice};
+  });
+  ProcessRegion(sums, Zip(a.Destination(), b.Destination()));
+  EXPECT_EQ(a(19, 3), 3 * 319);
+  EXPECT_EQ(b(19, 3), 2 * 319);
+}
+
+TEST(Arranging, GroupsAListOfSources) {
+  Plane<std::int16_t> a({0, 0, 40, 4}, [](int x, int y) { return x + 100 * y; }), b(a.region, 7);
+  Plane<float> out({0, 0, 20, 2});
+  const auto sum = Kernel<F16>(MakeGroup<2, 2>(Zip(std::vector{a.Source(), b.Source()})), [](const auto& at) {
+    const auto [first, second, third, fourth] = at()(0);
+    return first + fourth + at()(1).v[1][0];
+  });
+  ProcessRegion(sum, out.Destination());
+  EXPECT_EQ(out(19, 1), 238 + 339 + 7);
+}
+
+// A compiler's vector of 24 samples takes the room of 32.
+TEST(Arranging, StoresNoMoreThanItsBatch) {
+  using F24 = Batch<float, 3, 8>;
+  const auto write = []<class T>(T) {
+    Plane<T> plane({0, 0, 60, 1}, T(9));
+    const Region part{3, 0, 51, 1};
+    ProcessRegion(Kernel<F24>(plane.Source(), [](const auto& at) { return at() + at.x(); }), plane.Destination(part));
+    for (int x = 0; x < 60; ++x) ASSERT_EQ(plane(x, 0), x >= 3 && x < 51 ? 9 + x : 9) << x;
+  };
+  write(float());
+  write(std::int16_t());
+  write(std::uint8_t());
+}
+
+TEST(Arranging, TellsSinksWhereTheyAre) {
+  Plane<std::uint8_t> in({290, -2, 310, 1});
+  std::int64_t sum = 0;
+  ProcessRegion(in.Source(), Sink<std::uint8_t>(in.region, [&](const auto& at) { sum += at.x() * 10 + at.y(); }));
+  EXPECT_EQ(sum, (290 + 309) * 10 * 30 - 60);
+}
+
+}  // namespace
