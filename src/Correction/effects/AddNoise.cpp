@@ -1,0 +1,181 @@
+#include "Emendo/AddNoise.h"
+
+#include "Emendo/CheckedValue.h"
+#include "effects/Median.h"
+#include "pix/BatchMath.h"
+#include "pix/Images.h"
+#include "pix/Link.h"
+#include "pix/Ruler.h"
+#include "pix/Run.h"
+#include "pix/toolbox/Axis.h"
+#include "shared/Codes.h"
+#include "shared/FloatTable.h"
+#include "shared/MaskSampling.h"
+
+namespace Orv::AddNoise {
+
+namespace {
+
+using Pix::F16;
+using Color = Pix::RGB<F16>;
+using Pix::Toolbox::Axis;
+
+template <class Plane>
+auto MedianWithRadius(const Plane& plane, TypeSafe::CheckedInt<1, 2> radius) {
+  return radius == 1 ? Pix::MakeLink(MedianFilter<1>(plane)) : Pix::MakeLink(MedianFilter<2>(plane));
+}
+
+template <class Picture>
+auto ApplyMedianFilter(const Picture& picture, const MedianFilterParams& params) {
+  const auto median = [&](const auto& plane) { return MedianWithRadius(plane, params.radius); };
+  const auto medians =
+      Pix::Zip(median(Pix::Unzip<0>(picture)), median(Pix::Unzip<1>(picture)), median(Pix::Unzip<2>(picture)));
+  return Pix::Kernel<F16>(Pix::Zip(picture, medians), [strength = params.strength](const auto& at) {
+    const auto [colors, smooth] = at();
+    return Pix::Lerp(strength, colors, smooth);
+  });
+}
+
+// Twice the size along an axis, linear between the pixels.
+template <Axis axis, class Source>
+auto Double(std::shared_ptr<Source> source, IsHalfPixelShift shift) {
+  const bool isShifted = shift != IsHalfPixelShift::No;
+  Pix::Margin margin = Pix::Toolbox::Reach<axis>(1);
+  if (isShifted) margin.left = margin.top = 0;
+  const auto twice = [isShifted](const auto& at) {
+    const F16 here = at(), after = Pix::Toolbox::Along<axis>(at, 1);
+    const F16 between = here * 0.75f + after * 0.25f;
+    const auto pair = [](const F16& first, const F16& second) {
+      if constexpr (axis == Axis::kVertical)
+        return Pix::Group<F16, 1, 2>{{{first}, {second}}};
+      else
+        return Pix::Group<F16, 2, 1>{{{first, second}}};
+    };
+    if (isShifted) return pair(between, here * 0.25f + after * 0.75f);
+    return pair(Pix::Toolbox::Along<axis>(at, -1) * 0.25f + here * 0.75f, between);
+  };
+  return Pix::Ungroup(
+      Pix::Kernel<F16, {.margin = Pix::Toolbox::Reach<axis>(1)}>(std::move(source), Pix::PerPlane(twice), margin));
+}
+
+template <class Source>
+auto UpscaleNoiseMap(const Source& map, IsHalfPixelShift horizontalShift, IsHalfPixelShift verticalShift) {
+  return Pix::MakeLink(Double<Axis::kHorizontal>(Double<Axis::kVertical>(map, verticalShift), horizontalShift));
+}
+
+Color AddToAll(const Color& color, const F16& noise) {
+  return Pix::Clamp<F16>({color[0] + noise, color[1] + noise, color[2] + noise}, 0.f, kWhite<>);
+}
+
+// How much luminance noise a pixel takes: all from a code of 500 on, and 0.4 in black.
+F16 WeightInShadows(const Color& color) {
+  const F16 mean = Max((color[0] + color[1] + color[2]) / 3.f, 0.f);
+  return Select(mean < 500.f, mean * 0.6f * 0.002f + 0.4f, 1.f);
+}
+
+Color AddChrominanceNoise(const Color& color, const Color& noise, const ChrominanceNoiseParams& params) {
+  const auto& [red, all, blue] = noise;
+  return Pix::Clamp<F16>({color[0] + params.weightR * all + params.chromaWeight * red, color[1] + params.weightG * all,
+                          color[2] + params.weightB * all + params.chromaWeight * blue},
+                         0.f, kWhite<>);
+}
+
+Color Desaturate(const Color& color, const FloatTable& saturation) {
+  const auto& [r, g, b] = color;
+  const F16 factor = saturation(Max(Max(r, g), b));
+  return {(r - g) * factor + g, g, (b - g) * factor + g};
+}
+
+}  // namespace
+
+template <int Variant>
+void ApplyNoiseMapsAndDesaturate_throws(const ORVImage& in, const std::optional<MedianFilterParams>& medianParams,
+                                        const ORVImage& luminanceNoiseMap, const LuminanceNoiseParams& luminanceParams,
+                                        const std::optional<VignettingAmplParams>& vignettingParams,
+                                        const ORVImage* chrominanceNoiseMap,
+                                        const std::optional<ChrominanceNoiseParams>& chrominanceParams,
+                                        const std::optional<Lut>& desaturationLut,
+                                        const std::vector<MaskWithParams<float>>& masks, const Rect& inRect,
+                                        const Rect& chrominanceRect, const Rect& outRect, ORVImage& out) {
+  const auto source = Pix::Planes<const std::int16_t>(in, inRect);
+  const auto luminanceNoise = Pix::Grey<const std::int16_t>(luminanceNoiseMap, outRect);
+  // What is not asked for is an empty list.
+  std::vector<Pix::FloatLink<3>> chrominanceNoise;
+  if (chrominanceNoiseMap) {
+    const auto map = Pix::Planes<const std::int16_t>(*chrominanceNoiseMap, chrominanceRect);
+    if (chrominanceParams)
+      chrominanceNoise.push_back(
+          UpscaleNoiseMap(map, chrominanceParams->horizontalShift, chrominanceParams->verticalShift));
+  }
+  const auto destination = Pix::Planes<std::int16_t>(out, outRect);
+  PRECONDITION((chrominanceNoiseMap || !chrominanceParams) && "Missing chrominance noise map.");
+  std::vector<std::decay_t<decltype(luminanceNoise)>> vignetting;
+  std::optional<FloatTable> noiseCurve, saturation;
+  if (vignettingParams) {
+    PRECONDITION(vignettingParams->map != nullptr && "Missing vignetting map.");
+    vignetting.push_back(Pix::Grey<const std::int16_t>(*vignettingParams->map, vignettingParams->mapRect));
+    noiseCurve.emplace(vignettingParams->curve, 32767);
+  }
+  if (desaturationLut) saturation.emplace(*desaturationLut);
+  const auto intensities = SampleMasks(masks);
+
+  const auto addNoise = [&](const auto& picture) {
+    const auto input = Pix::Zip(picture, luminanceNoise, Pix::Zip(vignetting), Pix::Zip(chrominanceNoise));
+    const auto noisy = Pix::Kernel<F16>(input, [&, gain = luminanceParams.gain.value_or(1.f)](const auto& at) {
+      const auto [original, luminanceCodes, vignettingCodes, chrominanceCodes] = at();
+      F16 intensity = luminanceParams.intensity;
+      for (const auto& [mask, ownIntensity] : intensities) intensity = Lerp(mask(at), intensity, ownIntensity);
+      F16 noise = luminanceCodes * gain;
+      if (vignettingParams) {
+        const F16& green = original[1];
+        noise = (*noiseCurve)(green)*noise / (*noiseCurve)(vignettingParams->amplitude * green / vignettingCodes(0));
+      }
+      Color color = AddToAll(original, WeightInShadows(original) * intensity * noise);
+      if (chrominanceParams) color = AddChrominanceNoise(color, chrominanceCodes(0), *chrominanceParams);
+      return saturation ? Desaturate(color, *saturation) : color;
+    });
+    Pix::ProcessRegion(noisy, destination);
+  };
+  if (medianParams)
+    addNoise(ApplyMedianFilter(source, *medianParams));
+  else
+    addNoise(source);
+}
+
+template <int Variant>
+Lut ComputeDesaturationLut_throws(float amount, const std::vector<float>& noiseCurve) {
+  constexpr std::size_t kTCExtensionSize = 32769;  // one entry for each code, and the last once more
+  PRECONDITION(noiseCurve.size() == kTCExtensionSize && "Invalid noise curve size");
+  Lut table(kSampleType32f, kTCExtensionSize, Lut::kLutInitNone);
+  auto* const saturation = table.BufferAs<float>();
+  const float scale = 1 / amount;
+  for (std::size_t code = 0; code + 1 < kTCExtensionSize; ++code) {
+    const float ratio = float(code) / noiseCurve[code] * scale;
+    saturation[code] = ratio < 1 ? ratio : 1;
+  }
+  saturation[kTCExtensionSize - 1] = saturation[kTCExtensionSize - 2];
+  return table;
+}
+
+template <int Variant>
+Rect GetInputROI_throws(const Rect& outputRect, int radius) {
+  return Pix::InputFor(outputRect, [&](const auto& input) { return MedianWithRadius(input, radius); });
+}
+
+template <int Variant>
+Rect GetInputROIForUpscalingChrominanceNoiseMap_throws(const Rect& outputRect, const Rect& boundsRect,
+                                                       IsHalfPixelShift horizontalShift,
+                                                       IsHalfPixelShift verticalShift) {
+  Rect rect = Pix::InputFor(outputRect,
+                            [&](const auto& input) { return UpscaleNoiseMap(input, horizontalShift, verticalShift); });
+  rect.Clip(boundsRect);
+  return rect;
+}
+
+template EMENDO_API decltype(ApplyNoiseMapsAndDesaturate_throws<2>) ApplyNoiseMapsAndDesaturate_throws<2>;
+template EMENDO_API decltype(ComputeDesaturationLut_throws<2>) ComputeDesaturationLut_throws<2>;
+template EMENDO_API decltype(GetInputROI_throws<2>) GetInputROI_throws<2>;
+template EMENDO_API decltype(GetInputROIForUpscalingChrominanceNoiseMap_throws<2>)
+    GetInputROIForUpscalingChrominanceNoiseMap_throws<2>;
+
+}  // namespace Orv::AddNoise
