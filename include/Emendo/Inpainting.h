@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+
+#include "Emendo/Export.h"
+#include "OrvFramework/Image.h"
+#include "OrvFramework/Matrix33.h"
+#include "OrvFramework/Stroke.h"
+
+// Replaces what should not be in a picture. Brush strokes mark a hole, which is filled with a patch: another place of
+// the picture, turned and scaled. A mask is a grey image of 8 bits that holds 0 in the hole and kOutsideHole around it.
+//
+// Where a rectangle says what is read of an image, its edge is repeated beyond. A matrix leads from a pixel (x, y) of
+// the output to the position (m[0] * x + m[1] * y + m[2], m[3] * x + m[4] * y + m[5]) in the source; its third row is
+// not used. All functions throw std::runtime_error, before anything is written, for images of another kind and
+// rectangles outside them.
+
+namespace Orv::Inpainting {
+
+inline constexpr std::uint8_t kOutsideHole = 255;
+
+// Draws strokes into a mask, the later over the earlier ones: they add to the hole or take away from it. Writes inside
+// `rect` alone. `reductionFactor` leads from the strokes' thickness to pixels of the mask. A stroke of a thickness that
+// is negative or no number throws; those before it are drawn by then.
+template <int Variant, class Stroke>
+void ConvertPathToLabeledMask(const std::vector<Stroke>& strokes, ORVImage& mask, const Rect& rect,
+                              float reductionFactor);
+
+// The part of a picture of this size in which the hole lies; an empty rectangle if there is none. Strokes that take
+// away are measured at half the resolution.
+template <int Variant>
+Rect ComputeMaskBoundingBox(const std::vector<RawStroke>& strokes, const Size& size);
+
+// Prepares a picture of three planes, signed 16 bits, for a network: floats around 0, in an image of the same size.
+template <int Variant>
+void NormalizeImageByImageNetMeanAndStd(const ORVImage& input, ORVImage& output);
+
+extern template EMENDO_API void ConvertPathToLabeledMask<2, BrushStroke>(const std::vector<BrushStroke>& strokes,
+                                                                         ORVImage& mask, const Rect& rect,
+                                                                         float reductionFactor);
+extern template EMENDO_API decltype(ComputeMaskBoundingBox<2>) ComputeMaskBoundingBox<2>;
+extern template EMENDO_API decltype(NormalizeImageByImageNetMeanAndStd<2>) NormalizeImageByImageNetMeanAndStd<2>;
+
+}  // namespace Orv::Inpainting
