@@ -102,8 +102,9 @@ auto Grey(Detail::ImageOf<T>& image, const Orv::Rect& rect, Padding padding = Pa
 template <class T, Orv::SampleLayout layout = Orv::kSampleLayoutRGB_Planar>
 auto Planes(Detail::ImageOf<T>& image, const Orv::Rect& rect, Padding padding = Padding::kRepeatEdge,
             const Shift& shift = {}) {
+  using SampleT = std::remove_const_t<T>;
   Detail::CheckLayout<layout>(image);
-  PRECONDITION(image.GetSampleType() == Orv::SampleTypeFromType_v<std::remove_const_t<T>> &&
+  PRECONDITION(image.GetSampleType() == Orv::SampleTypeFromType_v<SampleT> &&
                "Incompatible sample type when making zip.");
   LOCATED_CONDITION("Pix::Detail::MakeZip", 185, image.GetValidRect().Includes(rect),
                     "Rect={} is not included in valid rect={}.", rect, image.GetValidRect());
