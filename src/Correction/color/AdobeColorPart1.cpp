@@ -89,16 +89,7 @@ void ApplyAdobeColorPart1(const ORVImage& input, const Rect& rect, float inputFu
 template <int Variant>
 void ComputeHueSatLUT_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
                              const DNGHSV3DLut& hueSatMap, Lut3D::Storage& outputLUT) {
-  CheckCellRange(renderingLUT, startX, stopX, outputLUT);
-  // The map is the host's: it sees each cell once, in order.
-  for (std::int64_t i = startX; i < stopX; i += Components) {
-    const auto* const cell = renderingLUT.GetData().data() + i;
-    const std::array<float, 3> in{cell[0], cell[1], cell[2]};
-    std::array<float, Components> out{};
-    hueSatMap.Execute(in.data(), out.data());
-    out[3] = 0;
-    std::copy(out.begin(), out.end(), outputLUT.GetData().begin() + i);
-  }
+  MapCells(renderingLUT, startX, stopX, hueSatMap, outputLUT);
 }
 
 template EMENDO_API decltype(ApplyAdobeColorPart1<2>) ApplyAdobeColorPart1<2>;

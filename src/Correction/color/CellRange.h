@@ -2,9 +2,7 @@
 
 #include "OrvFramework/Lut3D.h"
 #include "pix/Check.h"
-#include "pix/Combinators.h"
-#include "pix/Destination.h"
-#include "pix/ImageSource.h"
+#include "pix/Memory.h"
 #include "pix/Run.h"
 
 // Hosts compute a rendering table in several calls, each for a range of its cells. A range counts floats, four a cell.
@@ -29,19 +27,60 @@ inline void CheckCellRange(const Lut3D::Storage& renderingLUT, std::int64_t star
   PRECONDITION(startX >= 0 && stopX <= size && "The range leaves the table.");
 }
 
-// Fills a range of the output's cells with a kernel function of the input's: `auto [r, g, b, rest] = at()`. Both may
-// be the same table.
+// The two ends of a graph over such a range. Both tables may be the same.
+class CellRange {
+ public:
+  CellRange(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX, Lut3D::Storage& outputLUT)
+      : cells_{startX / Components, 0, stopX / Components, 1} {
+    CheckCellRange(renderingLUT, startX, stopX, outputLUT);
+    input_ = renderingLUT.GetData().data() + startX;
+    output_ = outputLUT.GetData().data() + startX;
+  }
+
+  // `auto [r, g, b, rest] = at()`
+  auto Source() const { return Pix::FromMemory<Components>(input_, 0, cells_); }
+  auto Destination() const { return Pix::ToMemory<Components>(output_, 0, cells_); }
+
+  // Colours after a map of the host's, which sees each cell of the range once.
+  template <class Colors>
+  auto Execute(const DNGHSV3DLut& map, std::shared_ptr<Colors> colors) const {
+    using One = Pix::Batch<float, 1, 1>;
+    return Pix::Kernel<One>(std::move(colors), [&map, end = cells_.x1](const auto& at) {
+      std::array<float, 3> result{};
+      if (at.column < end) {  // a short range is padded
+        const auto [r, g, b] = at();
+        map.Execute(std::array{r[0], g[0], b[0]}.data(), result.data());
+      }
+      return std::array<One, 3>{result[0], result[1], result[2]};
+    });
+  }
+
+ private:
+  Pix::Region cells_;
+  const float* input_;
+  float* output_;
+};
+
+// Fills a range of the output's cells with a kernel function of the input's.
 template <class Function>
 void ProcessCells(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
                   Lut3D::Storage& outputLUT, const Function& function) {
+  const CellRange cells(renderingLUT, startX, stopX, outputLUT);
+  Pix::ProcessRegion(Pix::Kernel<Pix::F16>(cells.Source(), function), cells.Destination());
+}
+
+// Passes the colours of a range through a map of the host's, one after the other; the fourth float becomes 0.
+inline void MapCells(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
+                     const DNGHSV3DLut& map, Lut3D::Storage& outputLUT) {
   CheckCellRange(renderingLUT, startX, stopX, outputLUT);
-  using namespace Pix::Detail;
-  const Pix::Region row{startX, 0, stopX, 1};
-  const auto source = std::make_shared<ImageSourceExpr<float>>(Pix::ImagePlane<float>{
-      .data = renderingLUT.GetData().data(), .stride = 0, .region = row, .components = Components});
-  const auto destination =
-      Pix::MakeGroup<Components, 1>(std::make_shared<ImageDestinationExpr<float>>(outputLUT.GetData().data(), 0, row));
-  Pix::ProcessRegion(Pix::Kernel<Pix::F16>(Pix::MakeGroup<Components, 1>(source), function), destination);
+  for (std::int64_t i = startX; i < stopX; i += Components) {
+    const auto* const cell = renderingLUT.GetData().data() + i;
+    const std::array<float, 3> in{cell[0], cell[1], cell[2]};
+    std::array<float, Components> out{};
+    map.Execute(in.data(), out.data());
+    out[3] = 0;
+    std::copy(out.begin(), out.end(), outputLUT.GetData().begin() + i);
+  }
 }
 
 }  // namespace Orv

@@ -1,0 +1,240 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <tuple>
+#include <variant>
+
+#include "Emendo/Export.h"
+#include "OrvFramework/Image.h"
+#include "OrvFramework/Lut.h"
+#include "OrvFramework/Lut3D.h"
+#include "OrvFramework/Matrix33.h"
+
+// From the colours of a camera to those of a picture.
+//
+// Pictures have signed 16-bit RGB planes, whose codes 0 to 32767 stand for 0 to 1. Output and input may be the same
+// image. Tone curves are tables of floats in the same codes: entry i of 32769 is the output for code i, and the last
+// one repeats the one before. They are read between their entries, and never outside.
+//
+// All functions throw std::runtime_error, before anything is written, for images and tables of another kind, a
+// rectangle outside an image, and tables that are too short.
+
+namespace Orv::ColorRendering {
+
+// One for all channels, or one each for red, green and blue.
+template <class T>
+struct OneOrThree {
+  std::variant<T, std::array<T, 3>> curves;
+  bool IsSameForAllChannels() const { return curves.index() == 0; }
+};
+
+// How a JPEG picture encodes its colours: with a curve of its own, or with the Naka-Rushton curve 11 x / (10 x + 1).
+// Every other number makes black.
+enum class JPEGTC : std::int32_t { kCurve = 0, kNakaRushton = 1 };
+
+// What a rendering table holds in the first three floats of a cell: colours, or for colours given by their hue,
+// saturation and value, a shift of the hue in degrees and factors for the other two.
+enum class ColorModel : std::int32_t { RGB = 0, HSV = 1 };
+
+enum class IsLinear : std::uint8_t { kNo = 0, kYes = 1 };
+enum class IsRenderingBW : std::uint8_t { kNo = 0, kYes = 1 };
+enum class IsInputInOrvWideGamut : std::uint8_t { kNo = 0, kYes = 1 };
+
+// ---- Pictures -------------------------------------------------------------------------------------------------------
+
+// Applies a matrix to the codes, and clamps the result to 0 ... 32767.
+template <int Variant>
+void ApplyMatrix_throws(const ORVImage& input, const Rect& rect, const Matrix33<float>& matrix, ORVImage& output);
+
+// The colour matrix of a DNG profile; `inputScale` is the code of white. Colours outside the gamut are drawn towards
+// their grey, and with a softness from 0 to 1 those near its surface too.
+template <int Variant>
+void ApplyDCPColorMatrix_throws(const ORVImage& input, const Rect& rect, float inputScale,
+                                const Matrix33<float>& matrix, float gamutSoftness, ORVImage& output);
+
+// The same, and then the profile's hue and saturation map: 65 x 65 x 65 cells of 4 floats (RGB in codes, red running
+// fastest; the fourth is not used), interpolated linearly. The nodes 0 to 63 of an axis span 0 to 1; node 64 is only a
+// neighbour, but must be finite.
+template <int Variant>
+void ApplyDCPColorMatrixAndHueSatMap_throws(const ORVImage& input, const Rect& rect, float inputScale,
+                                            const Matrix33<float>& matrix, float gamutSoftness,
+                                            const float* hueSatLutData, ORVImage& output);
+
+// Brightens by `exposure` stops, less 0.84, in a curve that keeps hues and white; then the matrix and the gamut as
+// above.
+template <int Variant>
+void ConvertFromSensorColorToWorkingColor_throws(const ORVImage& input, const Rect& rect, float exposure,
+                                                 const Matrix33<float>& matrix, float gamutSoftness, ORVImage& output);
+
+// The Naka-Rushton curve on each channel, and back.
+template <int Variant>
+void ApplyNakaRushton_throws(const ORVImage& input, const Rect& rect, ORVImage& output);
+template <int Variant>
+void UnapplyNakaRushton_throws(const ORVImage& input, const Rect& rect, ORVImage& output);
+
+// A rendering table, and how it is applied.
+struct ApplyRenderingLUTData {
+  // Cells of 4 floats. RGB: 65 x 65 x 65 colours from 0 to 1, red running fastest; the nodes 0 to 63 of an axis span 0
+  // to 1. HSV: any shape from 2 nodes an axis on, with saturation running fastest, then hue, then value; the last node
+  // of saturation and of value is only a neighbour.
+  const Lut3D::Storage& lut;
+  // Follow an HSV table. A single curve may have 256 entries: entry i is the output for i / 254, both from 0 to 1.
+  const std::optional<OneOrThree<Lut>>& toneCurves;
+  float mix;  // from 0, the colour as it was, to 1
+};
+
+// A matrix, and a gamut whose softness `colorFilter` chooses.
+struct RenderingScalesAndColorFilterData {
+  const Matrix33<float>* scales;
+  float colorFilter;
+};
+
+// ---- Rendering tables -----------------------------------------------------------------------------------------------
+//
+// These compute what a range of cells becomes. `renderingLUT` holds the colours to render, `outputLUT` gets the
+// results, and both may be the same table. A cell has 4 floats, of which the fourth is not read and becomes 0; `startX`
+// and `stopX` count floats, the end is excluded. A range that is empty, leaves a table or cuts a cell is refused.
+//
+// HSV tables start from hues in degrees, saturations and values, and end with the form that `ColorModel::HSV`
+// describes. Cells brighter than 0.95 and those whose colour had to be clipped on the way become -1000, -1, -1.
+
+// The tables of a DNG profile. Its look table sees RGB in codes.
+struct DCPRenderingData {
+  Lut exposureCompensationLUT;
+  std::unique_ptr<DNGHSV3DLut> lookTable;  // may be missing
+  Lut toneCurveLUT;
+};
+
+// How a picture is to be rendered.
+struct RenderingData {
+  IsRenderingBW renderingBW;  // HSV tables then take the colour out of greys
+  Matrix33<float> toneCurveInputMatrix;
+  float renderingExposure;  // in stops
+  OneOrThree<Lut> tc;
+  Matrix33<float> toneCurveOutputMatrix;
+};
+
+// For raw pictures: colours in codes become colours from 0 to 1, encoded with the inverse Naka-Rushton curve.
+template <int Variant>
+void ComputeRGBLUT_Raw_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
+                              const Matrix33<float>& outputMatrix, float exposure, const RenderingData& rendering,
+                              Lut3D::Storage& outputLUT);
+// For JPEG pictures, which `inputCurve` decodes and `outputCurve` encodes, unless `jpegTC` has it otherwise.
+template <int Variant>
+void ComputeRGBLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT, std::int64_t startX,
+                               std::int64_t stopX, const Matrix33<float>& inputMatrix,
+                               const Matrix33<float>& outputMatrix, const Lut& inputCurve, const Lut& outputCurve,
+                               const Matrix33<float>& inputGammaMatrix, const RenderingData& rendering,
+                               Lut3D::Storage& outputLUT);
+
+// The same as HSV tables. `tcComposedInv` takes the rendered colours back; it has as many curves as `rendering.tc`.
+template <int Variant>
+void ComputeHSVLUT_Raw_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
+                              const Matrix33<float>& outputMatrix, float exposure, const RenderingData& rendering,
+                              const OneOrThree<Lut>& tcComposedInv, Lut3D::Storage& outputLUT);
+template <int Variant>
+void ComputeHSVLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT, std::int64_t startX,
+                               std::int64_t stopX, const Matrix33<float>& inputMatrix,
+                               const Matrix33<float>& outputMatrix, const Lut& inputCurve, const Lut& outputCurve,
+                               const Matrix33<float>& inputGammaMatrix, const RenderingData& rendering,
+                               const OneOrThree<Lut>& tcComposedInv, Lut3D::Storage& outputLUT);
+
+// As a DNG profile has it: colours in codes become colours in codes, encoded with gamma 2.2. `lookAndToneAmount` says
+// how much of the profile's look and tone curve they get, from 0 to 1. `matrixIn` is for wide-gamut input alone.
+template <int Variant>
+void ComputeDCPRenderingLUT_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
+                                   const std::optional<RenderingScalesAndColorFilterData>& scalesAndColorFilter,
+                                   IsInputInOrvWideGamut isInputInOrvWideGamut, const Matrix33<float>& matrixIn,
+                                   const Matrix33<float>& matrixOut, const DCPRenderingData& dcpRenderingData,
+                                   float lookAndToneAmount, float gamutSoftness, Lut3D::Storage& outputLUT);
+// The same as an HSV table, with what the profile has of its maps and curves. The record must be there.
+template <int Variant>
+void ComputeHSVLUT_DCP_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
+                              const Matrix33<float>& matrixIn, const std::unique_ptr<DNGHSV3DLut>& hueSatMap,
+                              const std::unique_ptr<DCPRenderingData>& dcpRenderingData,
+                              const Matrix33<float>& matrixOut, const std::optional<OneOrThree<Lut>>& toneCurves,
+                              Lut3D::Storage& outputLUT);
+
+// Passes the colours through the host's map, one after the other. What the map throws passes to the caller.
+template <int Variant>
+void ComputeHueSatLUT_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
+                             const DNGHSV3DLut& hsvTable, Lut3D::Storage& outputLUT);
+
+// ---- Tone curves ----------------------------------------------------------------------------------------------------
+//
+// Curves that are passed in to be filled are others than those that are read; their last entry stays as it is.
+
+namespace Details {
+
+// A curve that brightens by some stops: a line from 0 to the knee, from where it rolls off and ends in (1, 1).
+struct BrightnessData {
+  float gain, kneeX, kneeY;
+  float clipX, clipY;  // where the line would leave the square from 0 to 1
+  float endX, endY;
+  float rollOffDenominator, rollOffNumerator;
+
+  EMENDO_API explicit BrightnessData(float brightness);
+  BrightnessData(const BrightnessData&) = default;
+  EMENDO_API BrightnessData& operator=(const BrightnessData& other);
+  EMENDO_API BrightnessData& operator=(BrightnessData&& other);
+};
+
+}  // namespace Details
+
+template <int Variant>
+Lut ComputeBrightnessCurve_throws(float brightness);
+
+// The Naka-Rushton curve to the power 2.2.
+template <int Variant>
+Lut ComposeNakaRushtonAndInversionGamma22_throws();
+
+// A DNG profile's curves in a row, without the first one if it is empty; then the inverse of the curve above.
+template <int Variant>
+void ComputeTC_DCP_throws(const Lut& firstCurve, const Lut& secondCurve, Lut& output);
+
+// A tone curve as raw and as JPEG pictures need it, for an exposure in stops.
+template <int Variant>
+void ComputeTC_Raw_throws(float exposure, const Lut& toneCurve, Lut& output);
+template <int Variant>
+void ComputeTC_JPEG_throws(JPEGTC mode, const Lut& jpegCurve, const Lut& toneCurve, float exposure, Lut& output);
+
+// The same for a curve of each channel, which the matrices then mix: the first one what the curves give, the second one
+// linear colours.
+template <int Variant>
+void Compute3TC_Raw_throws(float exposure, const std::array<Lut, 3>& curves, const Matrix33<float>& firstMatrix,
+                           const Matrix33<float>& secondMatrix, std::array<Lut, 3>& output);
+template <int Variant>
+void Compute3TC_JPEG_throws(JPEGTC mode, const Lut& jpegCurve, const std::array<Lut, 3>& curves, float exposure,
+                            const Matrix33<float>& firstMatrix, const Matrix33<float>& secondMatrix,
+                            std::array<Lut, 3>& output);
+
+extern template EMENDO_API decltype(ApplyMatrix_throws<2>) ApplyMatrix_throws<2>;
+extern template EMENDO_API decltype(ApplyDCPColorMatrix_throws<2>) ApplyDCPColorMatrix_throws<2>;
+extern template EMENDO_API decltype(ApplyDCPColorMatrixAndHueSatMap_throws<2>)
+    ApplyDCPColorMatrixAndHueSatMap_throws<2>;
+extern template EMENDO_API decltype(ConvertFromSensorColorToWorkingColor_throws<2>)
+    ConvertFromSensorColorToWorkingColor_throws<2>;
+extern template EMENDO_API decltype(ApplyNakaRushton_throws<2>) ApplyNakaRushton_throws<2>;
+extern template EMENDO_API decltype(UnapplyNakaRushton_throws<2>) UnapplyNakaRushton_throws<2>;
+
+extern template EMENDO_API decltype(ComputeRGBLUT_Raw_throws<2>) ComputeRGBLUT_Raw_throws<2>;
+extern template EMENDO_API decltype(ComputeRGBLUT_JPEG_throws<2>) ComputeRGBLUT_JPEG_throws<2>;
+extern template EMENDO_API decltype(ComputeHSVLUT_Raw_throws<2>) ComputeHSVLUT_Raw_throws<2>;
+extern template EMENDO_API decltype(ComputeHSVLUT_JPEG_throws<2>) ComputeHSVLUT_JPEG_throws<2>;
+extern template EMENDO_API decltype(ComputeDCPRenderingLUT_throws<2>) ComputeDCPRenderingLUT_throws<2>;
+extern template EMENDO_API decltype(ComputeHSVLUT_DCP_throws<2>) ComputeHSVLUT_DCP_throws<2>;
+extern template EMENDO_API decltype(ComputeHueSatLUT_throws<2>) ComputeHueSatLUT_throws<2>;
+
+extern template EMENDO_API decltype(ComputeBrightnessCurve_throws<2>) ComputeBrightnessCurve_throws<2>;
+extern template EMENDO_API decltype(ComposeNakaRushtonAndInversionGamma22_throws<2>)
+    ComposeNakaRushtonAndInversionGamma22_throws<2>;
+extern template EMENDO_API decltype(ComputeTC_DCP_throws<2>) ComputeTC_DCP_throws<2>;
+extern template EMENDO_API decltype(ComputeTC_Raw_throws<2>) ComputeTC_Raw_throws<2>;
+extern template EMENDO_API decltype(ComputeTC_JPEG_throws<2>) ComputeTC_JPEG_throws<2>;
+extern template EMENDO_API decltype(Compute3TC_Raw_throws<2>) Compute3TC_Raw_throws<2>;
+extern template EMENDO_API decltype(Compute3TC_JPEG_throws<2>) Compute3TC_JPEG_throws<2>;
+
+}  // namespace Orv::ColorRendering

@@ -1,0 +1,99 @@
+#include "color/CellRange.h"
+#include "color/Gamut.h"
+#include "color/HsvCells.h"
+#include "color/ToneCurves.h"
+#include "pix/Link.h"
+
+namespace Orv::ColorRendering {
+
+namespace {
+
+using Pix::F16;
+using Color = Pix::RGB<F16>;
+
+std::optional<FloatTable> ReadIfThere(const Lut& curve) {
+  if (!curve.IsInitialized()) return {};
+  return FloatTable(curve);
+}
+
+}  // namespace
+
+template <int Variant>
+void ComputeDCPRenderingLUT_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
+                                   const std::optional<RenderingScalesAndColorFilterData>& scalesAndColorFilter,
+                                   IsInputInOrvWideGamut isInputInOrvWideGamut, const Matrix33<float>& matrixIn,
+                                   const Matrix33<float>& matrixOut, const DCPRenderingData& dcpRenderingData,
+                                   float lookAndToneAmount, float gamutSoftness, Lut3D::Storage& outputLUT) {
+  PRECONDITION(dcpRenderingData.exposureCompensationLUT.IsInitialized() &&
+               "DCP exposure compensation LUT is not initialized");
+  PRECONDITION(dcpRenderingData.toneCurveLUT.IsInitialized() && "DCP tone curve LUT is not initialized");
+  const FloatTable exposureCurve(dcpRenderingData.exposureCompensationLUT), toneCurve(dcpRenderingData.toneCurveLUT);
+  const auto scaled = FindScaledGamut(scalesAndColorFilter);
+  const QuadraticKnee knee(gamutSoftness);
+
+  const CellRange cells(renderingLUT, startX, stopX, outputLUT);
+  const auto exposed = Pix::MakeLink(Pix::Kernel<F16>(cells.Source(), [&](const auto& at) {
+    const auto [r, g, b, rest] = at();
+    Color color{r, g, b};
+    if (scaled) color = kWhite<> * CompressGamut(scaled->knee, scaled->scales * (kPerCode * color));
+    if (isInputInOrvWideGamut != IsInputInOrvWideGamut::kNo) color = Clamp(matrixIn * color, 0.f, kWhite<>);
+    return PerChannel(color, exposureCurve);
+  }));
+  const auto look =
+      dcpRenderingData.lookTable ? Pix::MakeLink(cells.Execute(*dcpRenderingData.lookTable, exposed)) : exposed;
+  const auto rendered = Pix::Kernel<F16>(Pix::Zip(exposed, look), [&](const auto& at) {
+    const Color toned = ApplyHuePreserving(Plane<1>(at), toneCurve);
+    const Color color = matrixOut * (kPerCode * Lerp(lookAndToneAmount, Plane<0>(at), toned));
+    const auto [r, g, b] = kWhite<> * Encode22(CompressGamut(knee, color));
+    return std::array{r, g, b, F16(0.f)};
+  });
+  Pix::ProcessRegion(rendered, cells.Destination());
+}
+
+template <int Variant>
+void ComputeHSVLUT_DCP_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
+                              const Matrix33<float>& matrixIn, const std::unique_ptr<DNGHSV3DLut>& hueSatMap,
+                              const std::unique_ptr<DCPRenderingData>& dcpRenderingData,
+                              const Matrix33<float>& matrixOut, const std::optional<OneOrThree<Lut>>& toneCurves,
+                              Lut3D::Storage& outputLUT) {
+  std::optional<ToneCurves> finalCurves;
+  if (toneCurves) finalCurves.emplace(*toneCurves);
+  const CellRange cells(renderingLUT, startX, stopX, outputLUT);
+  PRECONDITION(dcpRenderingData && "Missing DCP rendering data.");
+  const auto exposureCurve = ReadIfThere(dcpRenderingData->exposureCompensationLUT);
+  const auto toneCurve = ReadIfThere(dcpRenderingData->toneCurveLUT);
+
+  const auto source = cells.Source();
+  auto colors = Pix::MakeLink(Pix::Kernel<F16>(source, [&](const auto& at) {
+    const auto [h, s, v, rest] = at();
+    return kWhite<> * Clamp(matrixIn * HSVToRGB(Color{h, s, v}), 0.f, 1.f);
+  }));
+  if (hueSatMap) colors = Pix::MakeLink(cells.Execute(*hueSatMap, colors));
+  if (exposureCurve)
+    colors = Pix::MakeLink(Pix::Kernel<F16>(colors, [&](const auto& at) { return PerChannel(at(), *exposureCurve); }));
+  if (dcpRenderingData->lookTable) colors = Pix::MakeLink(cells.Execute(*dcpRenderingData->lookTable, colors));
+
+  const auto differences = Pix::Kernel<F16>(Pix::Zip(source, colors), [&](const auto& at) {
+    const auto [h, s, v, rest] = Plane<0>(at);
+    F16::Mask isRejected = v > 0.95f;
+    Color color = Plane<1>(at);
+    if (toneCurve) color = ApplyHuePreserving(color, *toneCurve);
+    color = ClampAndMarkOutOfRange<F16>{isRejected}(matrixOut * (kPerCode * color));
+    color = InverseNakaRushtonHuePreserving(Encode22(color));
+    if (finalCurves) color = finalCurves->ApplyToColors(color);
+    return HSVDifference(Color{h, s, v}, RGBToHSV(color), 1.f, isRejected);
+  });
+  Pix::ProcessRegion(differences, cells.Destination());
+}
+
+template <int Variant>
+void ComputeHueSatLUT_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
+                             const DNGHSV3DLut& hsvTable, Lut3D::Storage& outputLUT) {
+  MapCells(renderingLUT, startX, stopX, hsvTable, outputLUT);
+}
+
+template EMENDO_API decltype(ComputeDCPRenderingLUT_throws<2>) ComputeDCPRenderingLUT_throws<2>;
+template EMENDO_API decltype(ComputeHSVLUT_DCP_throws<2>) ComputeHSVLUT_DCP_throws<2>;
+template EMENDO_API decltype(ComputeHueSatLUT_throws<2>) ComputeHueSatLUT_throws<2>;
+
+}  // namespace Orv::ColorRendering
