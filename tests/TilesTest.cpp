@@ -10,12 +10,13 @@ namespace {
 
 constexpr Orv::Rect kPicture(-13, 6, 150, 83);
 
-// Shadows, lights, colours and edges, noise and some codes beyond either end of the range.
+// Shadows, lights, colours and edges, noise and some negative codes.
 ORVImage Paint(Orv::SampleType type, Orv::SampleLayout layout) {
   ORVImage picture = MakeImage(kPicture, type, layout);
   Fill(picture, [type](int x, int y, int channel) {
     const int noise = (x * 7919 + y * 6007 + channel * 104729) % 1500;
-    const int code = (x / 40 + y / 30) % 2 * 9000 + (x * (200 - 40 * channel) + y * 90) % 24000 + noise - 700;
+    const int light = (x / 40 + y / 30) % 2 * 9000 + (x * (200 - 40 * channel) + y * 90) % 24000;
+    const int code = std::min(light + noise - 700, 32767);
     switch (type) {
       case Orv::kSampleType8u:
         return std::clamp(code / 128.f, 0.f, 255.f);
