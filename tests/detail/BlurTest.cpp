@@ -139,7 +139,7 @@ TEST(BlurMultiscale, HasTheWidthOfItsSigma) {
   }
   for (const float sigma : {kNaN, kInfinity, 1e30f}) {
     EXPECT_NE(Failure([&] { Orv::BlurMultiscale::ApplyBlurMultiscale<2>(in, sigma, out); }), "none");
-    Orv::BlurMultiscale::InflateROIForBlurMultiscale<2>({0, 0, 9, 9}, sigma);  // ends
+    EXPECT_NE(Failure([&] { Orv::BlurMultiscale::InflateROIForBlurMultiscale<2>({0, 0, 9, 9}, sigma); }), "none");
   }
 }
 

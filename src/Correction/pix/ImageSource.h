@@ -44,6 +44,8 @@ class ImageSourceExpr : Dumpable {
   void Dump(const std::string& consumer, std::ostream& out);
 
   const ImagePlane<T>& GetPlane() const { return plane_; }
+  // For a picture that is not there yet when its readers register.
+  void SetSamples(const T* data, std::int64_t stride) { plane_.data = data, plane_.stride = stride; }
 
  private:
   struct Reader {

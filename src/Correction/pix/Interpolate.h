@@ -4,9 +4,7 @@
 #include <functional>
 #include <vector>
 
-#include "pix/Combinators.h"
-#include "pix/ImageSource.h"
-#include "pix/Run.h"
+#include "pix/Keep.h"
 
 // Reading a source at positions between its pixels. A kernel over an interpolated source gets a function of
 // positions in the place of pixels:
@@ -84,50 +82,6 @@ auto GetPlanes(const ZipSourceExpr<Parts...>& zip) {
   }(std::make_integer_sequence<int, sizeof...(Parts)>());
 }
 
-// The samples of any other source, computed for the region that will be sampled.
-template <class Source>
-class ComputedPlanes {
-  using Window = decltype(std::declval<Source&>().template Rows<0, 0>({}));
-  using T = typename Window::Sample;
-
- public:
-  void Need(const Region& region, const std::shared_ptr<Run>& run) {
-    if (run_.lock() != run) needed_ = {};
-    run_ = run;
-    needed_ = Union(needed_, region);
-    isComputed_ = false;
-  }
-  const std::array<ImagePlane<T>, Window::kPlanes>& Get(const std::shared_ptr<Source>& source) {
-    if (!isComputed_) {
-      const std::int64_t width = needed_.GetWidth(), size = width * needed_.GetHeight();
-      samples_.resize(std::size_t(size) * Window::kPlanes);
-      [&]<int... i>(std::integer_sequence<int, i...>) {
-        const auto origin = [&](int plane) {
-          return samples_.data() + plane * size - (needed_.y0 * width + needed_.x0);
-        };
-        ((planes_[i] = {origin(i), width, needed_}), ...);
-        const auto destination = [&] {
-          if constexpr (Window::kPlanes == 1)
-            return std::make_shared<ImageDestinationExpr<T>>(origin(0), width, needed_);
-          else
-            return std::make_shared<ZipDestinationExpr<std::enable_if_t<i >= 0, ImageDestinationExpr<T>>...>>(
-                std::make_shared<ImageDestinationExpr<T>>(origin(i), width, needed_)...);
-        }();
-        ProcessRegion(source, destination);
-      }(std::make_integer_sequence<int, Window::kPlanes>());
-      isComputed_ = true;
-    }
-    return planes_;
-  }
-
- private:
-  std::weak_ptr<Run> run_;
-  Region needed_;
-  bool isComputed_ = false;
-  std::vector<T> samples_;
-  std::array<ImagePlane<T>, Window::kPlanes> planes_{};
-};
-
 template <class Method, class Planes>
 struct SamplerWindow {
   static constexpr int kPlanes = 1;
@@ -157,7 +111,7 @@ class InterpolateSourceExpr : Dumpable {
 
  public:
   InterpolateSourceExpr(std::shared_ptr<Source> source, PositionMap map)
-      : source_(std::move(source)), map_(std::move(map)) {}
+      : source_(std::move(source)), map_(std::move(map)), computed_(source_) {}
 
   Region GetInputRegion(const Region& r) const {
     const auto [x0, y0, x1, y1] = map_(float(r.x0), float(r.y0), float(r.x1 - 1), float(r.y1 - 1));
@@ -173,21 +127,23 @@ class InterpolateSourceExpr : Dumpable {
     if constexpr (kIsImage)
       source_->Init({Region{}, request.run, this});  // refuses an image without an edge
     else
-      computed_.Need(GetInputRegion(request.region), request.run);
+      computed_.Need(GetInputRegion(request.region), *request.run);
   }
   template <int Before, int After>
   auto Rows(const RowRequest&) {
     if constexpr (kIsImage)
       return SamplerWindow<Method, decltype(GetPlanes(*source_))>{GetPlanes(*source_)};
     else
-      return SamplerWindow<Method, std::decay_t<decltype(computed_.Get(source_))>>{computed_.Get(source_)};
+      return SamplerWindow<Method, typename ComputedPlanes<Source>::Planes>{computed_.Get()};
   }
   void Dump(const std::string& consumer, std::ostream& out) {
     DumpNode(consumer, out, "label=\"Interpolate\" style=filled fillcolor=\"#ccccff\"", *source_);
   }
 
  private:
-  struct Nothing {};
+  struct Nothing {
+    explicit Nothing(const std::shared_ptr<Source>&) {}
+  };
   std::shared_ptr<Source> source_;
   PositionMap map_;
   [[no_unique_address]] std::conditional_t<kIsImage, Nothing, ComputedPlanes<Source>> computed_;

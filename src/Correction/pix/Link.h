@@ -16,7 +16,8 @@ class LinkSourceExpr {
   virtual void Init(const Request& request) = 0;
   virtual void Dump(const std::string& consumer, std::ostream& out) = 0;
   // As the last node of a graph. Only links of one plane are asked for it.
-  virtual void Fill(const std::shared_ptr<ImageDestinationExpr<T>>& destination) = 0;
+  virtual void Fill(const std::shared_ptr<ImageDestinationExpr<T>>& destination,
+                    const std::shared_ptr<const void>& call) = 0;
 
   template <int Before, int After>
   auto Rows(const RowRequest& request) {
@@ -40,8 +41,9 @@ class LinkHelper final : public LinkSourceExpr<T, P, Nc, Nr>, Dumpable {
     DumpNode(consumer, out, std::string("label=\"Link<") + TypeName<T>() + ">\" style=filled fillcolor=\"#eeeeee\"",
              *expression_);
   }
-  void Fill(const std::shared_ptr<ImageDestinationExpr<T>>& destination) override {
-    if constexpr (P * Nc * Nr == 1) ProcessRegion(expression_, destination);
+  void Fill(const std::shared_ptr<ImageDestinationExpr<T>>& destination,
+            const std::shared_ptr<const void>& call) override {
+    if constexpr (P * Nc * Nr == 1) ProcessRegion(expression_, destination, call);
   }
 
  private:

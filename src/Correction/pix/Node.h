@@ -21,6 +21,7 @@ namespace Pix::Detail {
 // run begins above its region, at `firstRow`.
 struct Run {
   std::int64_t firstRow;
+  std::shared_ptr<const void> call;  // that a run belongs to: those within it (Keep.h) share it
 };
 
 // What a consumer will read of a node: `region` in all, `height` rows at a time. While the graph produces its row y,

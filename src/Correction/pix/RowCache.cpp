@@ -10,6 +10,8 @@ namespace {
 constexpr std::int64_t kCacheLine = 64;
 }
 
+std::int64_t SpreadRows(std::int64_t bytes) { return (CeilDivide(bytes, kCacheLine) | 1) * kCacheLine; }
+
 void RowCache::Free::operator()(std::byte* p) const { ::operator delete[](p, std::align_val_t(kCacheLine)); }
 
 void RowCache::Register(const void* consumer, const Window& window, const Region& region) {
@@ -28,9 +30,7 @@ void RowCache::Allocate(std::int64_t firstRow) {
   const double span = last - first + 0.01;  // thirds of a row are not exact
   rowCount_ = consumers_.size() == 1 ? height : std::int64_t(std::floor(span)) + 1;
   next_ = firstRow;
-  const std::int64_t width = region_.GetWidth() * layout_.columns * std::int64_t(layout_.sampleSize);
-  // An odd number of cache lines: rows that are read together must not all fall into the same few places.
-  pitch_ = (CeilDivide(width, kCacheLine) | 1) * kCacheLine;
+  pitch_ = SpreadRows(region_.GetWidth() * layout_.columns * std::int64_t(layout_.sampleSize));
   const std::size_t size = std::size_t(pitch_ * layout_.planes * layout_.rows * rowCount_);
   samples_.reset(new (std::align_val_t(kCacheLine)) std::byte[size]);
 }

@@ -9,6 +9,10 @@
 
 namespace Pix::Detail {
 
+// The bytes between rows of so many: an odd number of cache lines. Rows that are read together must not all fall into
+// the same few places of the processor's cache.
+std::int64_t SpreadRows(std::int64_t bytes);
+
 // The rows that a node keeps for its consumers: a ring as high as the tallest window that they read together,
 // never a picture. Rows are addressed like those of an image, by absolute columns.
 class RowCache {

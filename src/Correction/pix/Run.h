@@ -34,10 +34,11 @@ concept HasPlacesFor = !IsKernel<Source> || !HasRows<Destination> ||
 // straight into the destination, anything else is copied.
 template <class Source, Detail::IsDestination Destination>
   requires Detail::HasPlacesFor<Destination, Source>
-void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<Destination>& destination) {
+void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<Destination>& destination,
+                   const std::shared_ptr<const void>& call = std::make_shared<char>()) {
   const Region region = destination->GetRegion();
   if (region.IsEmpty()) return;
-  const auto run = std::make_shared<Detail::Run>(region.y0);
+  const auto run = std::make_shared<Detail::Run>(region.y0, call);
   if constexpr (Detail::IsKernel<Source> && Detail::HasRows<Destination>) {
     source->InitInput(region, run);
     for (std::int64_t y = run->firstRow; y < region.y0; ++y) source->ReadInput(y);
@@ -55,8 +56,9 @@ void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<
 // A kernel behind a link writes straight into a destination too.
 template <class T>
 void ProcessRegion(const std::shared_ptr<Detail::LinkSourceExpr<T, 1, 1, 1>>& source,
-                   const std::shared_ptr<Detail::ImageDestinationExpr<T>>& destination) {
-  source->Fill(destination);
+                   const std::shared_ptr<Detail::ImageDestinationExpr<T>>& destination,
+                   const std::shared_ptr<const void>& call = std::make_shared<char>()) {
+  source->Fill(destination, call);
 }
 
 }  // namespace Pix

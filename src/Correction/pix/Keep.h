@@ -1,0 +1,128 @@
+#pragma once
+
+#include <vector>
+
+#include "pix/Combinators.h"
+#include "pix/ImageSource.h"
+#include "pix/Run.h"
+
+// Most graphs never hold more than some rows. Where a part of a graph is read at another pace than the rest, its result
+// is computed first and kept as a picture.
+
+namespace Pix {
+
+// Larger than any picture, and still safe to add margins to.
+inline constexpr Region kEverywhere{INT64_MIN / 4, INT64_MIN / 4, INT64_MAX / 4, INT64_MAX / 4};
+
+namespace Detail {
+
+// The planes of a source, computed once in a run of its own for all that is read of them.
+template <class Source>
+class ComputedPlanes {
+  using Window = decltype(std::declval<Source&>().template Rows<0, 0>({}));
+
+ public:
+  using Sample = typename Window::Sample;
+  static constexpr int kPlanes = Window::kPlanes;
+  using Planes = std::array<ImagePlane<Sample>, kPlanes>;
+  static constexpr std::int64_t kSampleSize = sizeof(Sample);
+
+  explicit ComputedPlanes(std::shared_ptr<Source> source) : source_(std::move(source)) {}
+
+  // Before a run's first row: what will be read.
+  void Need(const Region& region, const Run& run) {
+    if (call_.lock() != run.call) needed_ = computed_ = {}, pictures_.clear();
+    call_ = run.call;
+    needed_ = Union(needed_, region);
+  }
+
+  // Computes them if they are not there yet. What was read of them before stays valid until the call ends, although a
+  // run within the run may need more.
+  const Planes& Get() {
+    if (computed_ == needed_) return planes_;
+    const std::int64_t stride = SpreadRows(needed_.GetWidth() * kSampleSize) / kSampleSize;
+    const std::int64_t size = stride * needed_.GetHeight();
+    Sample* const samples = pictures_.emplace_back(new Sample[std::size_t(size) * kPlanes]).get();
+    [&]<int... plane>(std::integer_sequence<int, plane...>) {
+      const auto origin = [&](int i) { return samples + i * size - (needed_.y0 * stride + needed_.x0); };
+      planes_ = {ImagePlane<Sample>{origin(plane), stride, needed_}...};
+      const auto destination = [&](int i) {
+        return std::make_shared<ImageDestinationExpr<Sample>>(origin(i), stride, needed_);
+      };
+      if constexpr (kPlanes == 1)
+        ProcessRegion(source_, destination(0), call_.lock());
+      else
+        ProcessRegion(source_, Zip(destination(plane)...), call_.lock());
+    }(std::make_integer_sequence<int, kPlanes>());
+    computed_ = needed_;
+    return planes_;
+  }
+
+  Source& GetSource() const { return *source_; }
+
+ private:
+  std::shared_ptr<Source> source_;
+  std::weak_ptr<const void> call_;
+  Region needed_, computed_;
+  std::vector<std::unique_ptr<Sample[]>> pictures_;
+  Planes planes_{};
+};
+
+// Hands out computed planes like an image.
+template <class Source>
+class KeptSourceExpr : Dumpable {
+  using Computed = ComputedPlanes<Source>;
+  using Sample = typename Computed::Sample;
+  static constexpr int kPlanes = Computed::kPlanes;
+  static constexpr std::int64_t kStride = 64 / sizeof(Sample);  // as good as the one that the samples will have
+
+ public:
+  KeptSourceExpr(std::shared_ptr<Source> source, const Region& picture)
+      : computed_(std::move(source)), picture_(picture) {
+    for (auto& plane : planes_)
+      plane = std::make_shared<ImageSourceExpr<Sample>>(ImagePlane<Sample>{nullptr, kStride, picture});
+  }
+
+  void PreferredInputRegion(const Region& region) { computed_.GetSource().PreferredInputRegion(region); }
+  void Init(const Request& request) {
+    for (const auto& plane : planes_) plane->Init(request);
+    computed_.Need(Nearest(request.region), *request.run);
+  }
+  template <int Before, int After>
+  auto Rows(const RowRequest& request) {
+    const auto& computed = computed_.Get();
+    RowWindow<Sample, kPlanes, 1, 1, Before, After> window;
+    for (int i = 0; i < kPlanes; ++i) {
+      planes_[i]->SetSamples(computed[i].data, computed[i].stride);
+      window.rows[i] = planes_[i]->template Rows<Before, After>(request).rows[0];
+    }
+    return window;
+  }
+  void Dump(const std::string& consumer, std::ostream& out) {
+    DumpNode(consumer, out, "label=\"Keep\" style=filled fillcolor=\"#ffffcc\"", computed_.GetSource());
+  }
+
+ private:
+  // What the picture has of a region; where that is nothing, the nearest pixels, which go on as its edge.
+  Region Nearest(const Region& region) const {
+    const std::int64_t x0 = std::clamp(region.x0, picture_.x0, picture_.x1 - 1);
+    const std::int64_t y0 = std::clamp(region.y0, picture_.y0, picture_.y1 - 1);
+    return {x0, y0, std::clamp(region.x1, x0 + 1, picture_.x1), std::clamp(region.y1, y0 + 1, picture_.y1)};
+  }
+
+  Computed computed_;
+  Region picture_;
+  std::array<std::shared_ptr<ImageSourceExpr<Sample>>, kPlanes> planes_;
+};
+
+}  // namespace Detail
+
+// Computes a source once, before the first row that reads it, and keeps the result: as much of `picture` as is read,
+// whose edge is repeated beyond. The nodes below run by themselves, so the rest of the graph can't read them too; it
+// can read what is kept, at any scale.
+template <class Source>
+auto Keep(std::shared_ptr<Source> source, const Region& picture = kEverywhere) {
+  return std::make_shared<Detail::KeptSourceExpr<Source>>(std::move(source), picture);
+}
+
+}  // namespace Pix
