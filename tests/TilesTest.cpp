@@ -21,11 +21,11 @@ ORVImage Paint(Orv::SampleType type, Orv::SampleLayout layout) {
       case Orv::kSampleType8u:
         return std::clamp(code / 128.f, 0.f, 255.f);
       case Orv::kSampleType16u:
-        return float(std::max(code, 0) * 2);
+        return float(std::clamp(code * 2, 0, 65535));
       case Orv::kSampleType32f:
         return float(code) / 32767;
       default:
-        return float(code);
+        return float(std::min(code, 32767));
     }
   });
   return picture;

@@ -79,6 +79,19 @@ TEST(Arranging, StoresNoMoreThanItsBatch) {
   write(std::uint8_t());
 }
 
+// A picture and its histogram in one run, in place: each part of the zip goes its own way.
+TEST(Arranging, CountsWhatItWrites) {
+  Plane<std::int16_t> image({0, 0, 20, 3}, [](int x, int) { return x; });
+  const auto doubled = Kernel<F16>(image.Source(), [](const auto& at) { return at() * 2.f; });
+  const auto bins = Kernel<F16, {}, std::uint8_t>(doubled, [](const auto& at) { return at() * 0.25f; });
+  int histogram[256] = {};
+  ProcessRegion(Zip(doubled, bins),
+                Zip(image.Destination(), Sink<int>(image.region, [&](const auto& at) { ++histogram[at()]; })));
+  EXPECT_EQ(image(19, 2), 38);
+  EXPECT_EQ(histogram[9], 3);  // 18 * 2 / 4; 8.5 and 9.5 are rounded to even
+  EXPECT_EQ(histogram[10], 3);
+}
+
 TEST(Arranging, TellsSinksWhereTheyAre) {
   Plane<std::uint8_t> in({290, -2, 310, 1});
   std::int64_t sum = 0;

@@ -90,6 +90,12 @@ TEST(BatchMath, BinaryLogarithmsAreExactToTheLastBit) {
   for (int i = 0; i < std::ssize(cases); ++i) x.Set(i, cases[i].first);
   const F16 logarithms = Log2(x);
   for (int i = 0; i < std::ssize(cases); ++i) EXPECT_TRUE(Same(logarithms[i], cases[i].second)) << cases[i].first;
+
+  for (float exponent = -125.9f; exponent < 126; exponent += 0.37f) {
+    const F16 power = Exp2OfSmall(F16(exponent));
+    EXPECT_NEAR(power[7] / std::exp2(exponent), 1, 1e-6);
+    EXPECT_EQ(Log2OfNormal(power)[7], Log2(power)[7]);
+  }
 }
 
 TEST(BatchMath, MatricesRoundEveryProductAndAddFromTheLeft) {

@@ -209,6 +209,28 @@ TEST(Resize, MapsCentresOntoCentres) {
   }
 }
 
+// Rows first, then columns: the same samples as one by one, for narrow pictures too, beyond their edges and in parts.
+TEST(Resize, EqualsSamplesOneByOne) {
+  for (const Region& picture : {Region{-3, 2, 50, 31}, Region{0, 0, 5, 1}, Region{7, 7, 7, 9}})
+    for (const Padding padding : {Padding::kRepeatEdge, Padding::kZero})
+      for (const auto [scaleX, scaleY] : {std::pair{0.37f, 2.9f}, {1.01f, 0.5f}, {4.f, 0.05f}, {1e-20f, 1e20f}}) {
+        if (picture.IsEmpty() && padding == Padding::kRepeatEdge) continue;
+        Plane<float> in(picture, [](int x, int y) { return (x * 7919 + y * 6007 + 100000) % 1000; });
+        const auto planes = Zip(in.Source(padding), in.Source(padding));
+        const float stepX = 1.f / scaleX, stepY = 1.f / scaleY;
+        const auto expected = Kernel<F8>(Interpolate<Linear>(planes, {}), [=](const auto& at) {
+          return at()((at.x() + 0.5f) * stepX - 0.5f, (at.y() + 0.5f) * stepY - 0.5f);
+        });
+        for (const Region& part : {Region{-9, -5, 41, 30}, Region{11, 8, 15, 9}}) {
+          Plane<float> a(part), b(part), c(part);
+          ProcessRegion(expected, Zip(a.Destination(), b.Destination()));
+          ProcessRegion(Resize<float>(planes, scaleX, scaleY), Zip(b.Destination(), c.Destination()));
+          ASSERT_EQ(a.samples, b.samples) << scaleX << " " << picture.x0;
+          ASSERT_EQ(a.samples, c.samples) << scaleX << " " << picture.x0;
+        }
+      }
+}
+
 // A computed source is computed once, for the pixels that are needed; a plane taken out of a zip of images is read in
 // place.
 TEST(Resize, TakesAnySource) {

@@ -33,15 +33,15 @@ struct Statistics {
 template <int Variant>
 std::array<TripletRGB, 2> EstimateMeanRGBAndStDev_throws(const ORVImage& image, const Matrix33<float>& matrix,
                                                          const Rect& patch) {
-  using Pix::F16;
+  using Pix::F8;
   const auto source = Pix::Planes<const std::int16_t>(image, image.GetValidRect());
-  const auto samples = Pix::Kernel<F16>(Pix::Interpolate<Pix::Cubic>(source, {}), [&](const auto& at) {
-    const auto [u, v, w] = matrix * Pix::RGB<F16>{at.x(), at.y(), 1.f};
+  const auto samples = Pix::Kernel<F8>(Pix::Interpolate<Pix::Cubic>(source, {}), [&](const auto& at) {
+    const auto [u, v, w] = matrix * Pix::RGB<F8>{at.x(), at.y(), 1.f};
     return at()(u / w, v / w);
   });
 
   std::array<Statistics, 3> channels;
-  int numPixelsInROI = 0;
+  std::int64_t numPixelsInROI = 0;
   const Pix::Region region = Pix::ToRegion(patch);
   const auto measure = Pix::Sink<float>(region, [&](const auto& at) {
     const auto [r, g, b] = at();
@@ -53,7 +53,7 @@ std::array<TripletRGB, 2> EstimateMeanRGBAndStDev_throws(const ORVImage& image, 
   CONDITION(numPixelsInROI > 0 && "Patch ROI has no pixels");
 
   const auto& [r, g, b] = channels;
-  const double n = numPixelsInROI;
+  const auto n = double(numPixelsInROI);
   return {{{r.Mean(n), g.Mean(n), b.Mean(n)}, {r.Deviation(n), g.Deviation(n), b.Deviation(n)}}};
 }
 

@@ -98,6 +98,10 @@ class ZipDestinationExpr {
         parts_);
   }
   Region GetRegion() const { return std::get<0>(parts_)->GetRegion(); }
+  template <int i>
+  const auto& Part() const {
+    return std::get<i>(parts_);
+  }
   auto Row(std::int64_t y) const
     requires(HasRows<Parts> && ...)
   {

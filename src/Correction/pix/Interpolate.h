@@ -48,54 +48,137 @@ struct Cubic {
 
 namespace Detail {
 
-// Every tap is moved into the image, so that no position can read outside; beyond a zero-padded image it is 0.
-template <class Method, class B, class T>
-B SamplePlane(const ImagePlane<T>& plane, const B& x, const B& y) {
-  using Int = typename B::Mask;
-  if (plane.region.IsEmpty()) return 0.f;
-  const B x0 = Floor(x), y0 = Floor(y);
-  const float left = float(plane.region.x0), right = float(plane.region.x1 - 1);
-  const float top = float(plane.region.y0), bottom = float(plane.region.y1 - 1);
-
-  return Method::Evaluate(x - x0, y - y0, [&](int dx, int dy) {
-    const B column = x0 + float(dx), row = y0 + float(dy);
-    const B nearestColumn = Clamp(column, left, right), nearestRow = Clamp(row, top, bottom);
-    const Int columns = Convert<std::int32_t>(nearestColumn), rows = Convert<std::int32_t>(nearestRow);
-    B samples;
-    for (int i = 0; i < B::kPixels; ++i) samples.Set(i, float(plane.data[rows[i] * plane.stride + columns[i]]));
-    if (plane.padding == Padding::kRepeatEdge) return samples;
-    return Select((column == nearestColumn) & (row == nearestRow), samples, B(0.f));
-  });
-}
-
 // The planes of an image source, or of a zip of them.
 template <class Source>
 concept IsImage = requires(const Source& source) { source.GetPlane(); };
 template <IsImage Source>
 auto GetPlanes(const Source& source) {
-  return std::tuple(source.GetPlane());
+  return std::array{source.GetPlane()};
 }
 template <IsImage... Parts>
 auto GetPlanes(const ZipSourceExpr<Parts...>& zip) {
   return [&]<int... i>(std::integer_sequence<int, i...>) {
-    return std::tuple(zip.template Part<i>()->GetPlane()...);
+    return std::array{zip.template Part<i>()->GetPlane()...};
   }(std::make_integer_sequence<int, sizeof...(Parts)>());
 }
 
+// One plane between its samples. Every tap is moved into the image, so that no position can read outside; beyond a
+// zero-padded image it is 0.
+template <class Method, class B, class T>
+B SamplePlane(const ImagePlane<T>& plane, const B& x, const B& y) {
+  using Int = typename B::Mask;
+  const Region& region = plane.region;
+  if (region.IsEmpty()) return 0.f;
+  const int left = int(region.x0), right = int(region.x1 - 1), top = int(region.y0), bottom = int(region.y1 - 1);
+  const B x0 = Floor(x), y0 = Floor(y);
+  // Any position beyond this has all its taps on the edge. Whole numbers tell pixels apart that floats don't.
+  const auto toWhole = [](const B& v, int low, int high) {
+    return Convert<std::int32_t>(Clamp(v, float(low) - 8.f, float(high) + 8.f));
+  };
+  const Int firstColumn = toWhole(x0, left, right), firstRow = toWhole(y0, top, bottom);
+
+  return Method::Evaluate(x - x0, y - y0, [&](int dx, int dy) {
+    const Int column = firstColumn + dx, row = firstRow + dy;
+    const Int columns = Clamp(column, left, right), rows = Clamp(row, top, bottom);
+    B samples;
+    for (int i = 0; i < B::kPixels; ++i) samples.Set(i, float(plane.data[rows[i] * plane.stride + columns[i]]));
+    if (plane.padding == Padding::kRepeatEdge) return samples;
+    return Select((column == columns) & (row == rows), samples, B(0.f));
+  });
+}
+
+// Planes of one size at the same positions. Away from their edge the four taps of a row lie side by side: one load for
+// each pixel, at the same place in every plane.
+template <class Method, class B, class T, std::size_t n>
+std::array<B, n> SamplePlanes(const std::array<ImagePlane<T>, n>& planes, const B& x, const B& y) {
+  std::array<B, n> samples;
+  if constexpr (std::is_same_v<Method, Cubic> && std::is_same_v<B, F8>) {
+    const auto& [data, stride, region, components, padding] = planes[0];
+    const B x0 = Floor(x), y0 = Floor(y);
+    const I8 column = ConvertToInt(x0), row = ConvertToInt(y0);
+    if (All((column > int(region.x0)) & (column < int(region.x1 - 2)) &  //
+            (row > int(region.y0)) & (row < int(region.y1 - 2)))) {
+      std::array<std::int64_t, 8> offsets;  // of each pixel's first tap
+      for (int i = 0; i < 8; ++i) offsets[i] = (row[i] - 1) * stride + column[i] - 1;
+      for (std::size_t plane = 0; plane < n; ++plane) {
+        std::array<F8, 4> taps[4];
+        for (int j = 0; j < 4; ++j) {
+          std::array<T, 4 * 8> four;
+          for (int i = 0; i < 8; ++i)
+            std::memcpy(&four[4 * i], planes[plane].data + offsets[i] + j * stride, 4 * sizeof(T));
+          LoadInterleaved<F8, 4>(four.data(), taps[j].data());
+        }
+        samples[plane] = Cubic::Evaluate(x - x0, y - y0, [&](int dx, int dy) { return taps[dy + 1][dx + 1]; });
+      }
+      return samples;
+    }
+  }
+  for (std::size_t plane = 0; plane < n; ++plane) samples[plane] = SamplePlane<Method>(planes[plane], x, y);
+  return samples;
+}
+
+// The pixels that a method reads for positions in a box, ends included.
+template <class Method>
+Region FindTaps(const std::array<float, 4>& box) {
+  const auto floor = [](float v) {
+    if (!(std::abs(v) < 1e9f)) throw Exception("An interpolated source is read without bounds.");
+    return std::int64_t(std::floor(v));
+  };
+  const auto [x0, y0, x1, y1] = box;
+  return Inflate({floor(x0), floor(y0), floor(x1) + 1, floor(y1) + 1},
+                 {Method::kBefore, Method::kBefore, Method::kAfter, Method::kAfter});
+}
+
+// The planes of a source that is read at any place: those of images as they are, all others computed first.
+template <class Source>
+class SampledPlanes {
+  static constexpr bool kIsImage = requires(const Source& source) { GetPlanes(source); };
+
+ public:
+  explicit SampledPlanes(std::shared_ptr<Source> source) : source_(std::move(source)), computed_(source_) {
+    if constexpr (kIsImage)
+      for (const auto planes = GetPlanes(*source_); const auto& plane : planes)
+        if (!(plane.region == planes[0].region && plane.stride == planes[0].stride))
+          throw Exception("Interpolated planes differ in size.");
+  }
+  // Only what is computed must know the region that will be read.
+  template <class FindRegion>
+  void Need(const FindRegion& findRegion, const std::shared_ptr<Run>& run) {
+    if constexpr (kIsImage)
+      source_->Init({Region{}, run, this});  // refuses an image without an edge
+    else
+      computed_.Need(findRegion(), *run);
+  }
+  auto Get() {
+    if constexpr (kIsImage)
+      return GetPlanes(*source_);
+    else
+      return computed_.Get();
+  }
+  Source& GetSource() const { return *source_; }
+
+ private:
+  struct Nothing {
+    explicit Nothing(const std::shared_ptr<Source>&) {}
+  };
+  std::shared_ptr<Source> source_;
+  [[no_unique_address]] std::conditional_t<kIsImage, Nothing, ComputedPlanes<Source>> computed_;
+};
+
+// A function of the positions of a batch; it gives one batch for each plane.
 template <class Method, class Planes>
 struct SamplerWindow {
   static constexpr int kPlanes = 1;
   Planes planes;
 
-  // A function of the positions of a batch; it gives one batch for each plane.
   template <class B>
   auto Load(std::int64_t, int) const {
     return [this](const B& x, const B& y) {
-      const auto sample = [&](const auto&... plane) { return std::tuple(SamplePlane<Method>(plane, x, y)...); };
+      const auto samples = SamplePlanes<Method>(planes, x, y);
       if constexpr (std::tuple_size_v<Planes> == 1)
-        return SamplePlane<Method>(std::get<0>(planes), x, y);
+        return samples[0];
       else
-        return std::apply(sample, planes);
+        return samples;
     };
   }
 };
@@ -103,54 +186,37 @@ struct SamplerWindow {
 // The box of all positions that a kernel samples for a box of its pixels; ends are included.
 using PositionMap = std::function<std::array<float, 4>(float x0, float y0, float x1, float y1)>;
 
-// Images are sampled in place, anything else is computed first, once, for the positions that can occur: a run within
-// the run, so its kernels can't be read by the rest of the graph as well.
 template <class Source, class Method>
 class InterpolateSourceExpr : Dumpable {
-  static constexpr bool kIsImage = requires(const Source& s) { GetPlanes(s); };
-
  public:
   InterpolateSourceExpr(std::shared_ptr<Source> source, PositionMap map)
-      : source_(std::move(source)), map_(std::move(map)), computed_(source_) {}
+      : planes_(std::move(source)), map_(std::move(map)) {}
 
-  Region GetInputRegion(const Region& r) const {
-    const auto [x0, y0, x1, y1] = map_(float(r.x0), float(r.y0), float(r.x1 - 1), float(r.y1 - 1));
-    const auto floor = [](float v) {
-      if (!(std::abs(v) < 1e9f)) throw Exception("An interpolated source is read without bounds.");
-      return std::int64_t(std::floor(v));
-    };
-    return {floor(x0) - Method::kBefore, floor(y0) - Method::kBefore, floor(x1) + Method::kAfter + 1,
-            floor(y1) + Method::kAfter + 1};
-  }
-  void PreferredInputRegion(const Region& region) { source_->PreferredInputRegion(GetInputRegion(region)); }
+  void PreferredInputRegion(const Region& region) { planes_.GetSource().PreferredInputRegion(GetInputRegion(region)); }
   void Init(const Request& request) {
-    if constexpr (kIsImage)
-      source_->Init({Region{}, request.run, this});  // refuses an image without an edge
-    else
-      computed_.Need(GetInputRegion(request.region), *request.run);
+    planes_.Need([&] { return GetInputRegion(request.region); }, request.run);
   }
   template <int Before, int After>
   auto Rows(const RowRequest&) {
-    if constexpr (kIsImage)
-      return SamplerWindow<Method, decltype(GetPlanes(*source_))>{GetPlanes(*source_)};
-    else
-      return SamplerWindow<Method, typename ComputedPlanes<Source>::Planes>{computed_.Get()};
+    return SamplerWindow<Method, decltype(planes_.Get())>{planes_.Get()};
   }
   void Dump(const std::string& consumer, std::ostream& out) {
-    DumpNode(consumer, out, "label=\"Interpolate\" style=filled fillcolor=\"#ccccff\"", *source_);
+    DumpNode(consumer, out, "label=\"Interpolate\" style=filled fillcolor=\"#ccccff\"", planes_.GetSource());
   }
 
  private:
-  struct Nothing {
-    explicit Nothing(const std::shared_ptr<Source>&) {}
-  };
-  std::shared_ptr<Source> source_;
+  Region GetInputRegion(const Region& r) const {
+    return FindTaps<Method>(map_(float(r.x0), float(r.y0), float(r.x1 - 1), float(r.y1 - 1)));
+  }
+
+  SampledPlanes<Source> planes_;
   PositionMap map_;
-  [[no_unique_address]] std::conditional_t<kIsImage, Nothing, ComputedPlanes<Source>> computed_;
 };
 
 }  // namespace Detail
 
+// Images are sampled in place and need no map. Anything else is computed first (Keep.h), for the positions that can
+// occur.
 template <class Method, class Source>
 auto Interpolate(std::shared_ptr<Source> source, Detail::PositionMap map) {
   return std::make_shared<Detail::InterpolateSourceExpr<Source, Method>>(std::move(source), std::move(map));

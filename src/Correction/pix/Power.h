@@ -22,13 +22,13 @@ struct Logarithm {
   B exponent, f, halfSquare, s, rest;
 };
 
+// Of a normal number that stands for one 2^scaling times smaller.
 template <class B>
-Logarithm<B> TakeLogarithm(const B& x) {
+Logarithm<B> TakeLogarithmOfNormal(const B& x, const typename B::Mask& scaling) {
   using Int = typename B::Mask;
   constexpr std::int32_t kSqrtHalf = 0x3F3504F3, kOne = 0x3F800000, kMantissa = 0x007FFFFF;  // as bits of floats
-  const Int isSubnormal = x < std::numeric_limits<float>::min();
-  const Int bits = std::bit_cast<Int>(Select(isSubnormal, x * 0x1p23f, x)) + (kOne - kSqrtHalf);
-  const Int exponent = (bits >> 23) - 127 - (isSubnormal & 23);
+  const Int bits = std::bit_cast<Int>(x) + (kOne - kSqrtHalf);
+  const Int exponent = (bits >> 23) - 127 - scaling;
 
   const B f = std::bit_cast<B>((bits & kMantissa) + kSqrtHalf) - 1.f;
   const B s = f / (2.f + f), z = s * s, w = z * z;
@@ -36,6 +36,17 @@ Logarithm<B> TakeLogarithm(const B& x) {
   const B even = w * Fma(w, 0.242790788f, 0.400009722f);
   const B halfSquare = 0.5f * f * f;
   return {Convert<float>(exponent), f, halfSquare, s, odd + even + halfSquare};
+}
+
+template <class B>
+Logarithm<B> TakeLogarithm(const B& x) {
+  const typename B::Mask isSubnormal = x < std::numeric_limits<float>::min();
+  return TakeLogarithmOfNormal(Select(isSubnormal, x * 0x1p23f, x), isSubnormal & 23);
+}
+
+template <class B>
+B ToBase2(const Logarithm<B>& l) {
+  return Fma(Fma(l.s, l.rest, -l.halfSquare) + l.f, kLog2OfE, l.exponent);
 }
 
 // The natural logarithm; the sign of x is ignored.
@@ -84,9 +95,27 @@ template <int R>
 Batch<float, R, 8> Log2(const Batch<float, R, 8>& x) {
   using namespace Detail;
   using B = Batch<float, R, 8>;
-  const auto [exponent, f, halfSquare, s, rest] = TakeLogarithm(x);
-  const auto log = Fma(Fma(s, rest, -halfSquare) + f, kLog2OfE, exponent);
+  const B log = ToBase2(TakeLogarithm(x));
   return Select(x == 0.f, B(-kInfinity), Select(x > 0.f, Select(x == kInfinity, x, log), kNotANumber));
+}
+
+// The same in less time, for positive normal numbers alone.
+template <int R>
+Batch<float, R, 8> Log2OfNormal(const Batch<float, R, 8>& x) {
+  return Detail::ToBase2(Detail::TakeLogarithmOfNormal(x, 0));
+}
+
+// 2 to the power y, for |y| below 126.
+template <int R>
+Batch<float, R, 8> Exp2OfSmall(const Batch<float, R, 8>& y) {
+  using B = Batch<float, R, 8>;
+  const auto n = ConvertToInt(y);
+  const B f = y - Convert<float>(n);
+  B p = Fma(f, 0.00015524315f, 0.0013433127f);
+  p = Fma(f, p, 0.009617837f);
+  p = Fma(f, p, 0.055502813f);
+  p = Fma(f, p, 0.24022652f);
+  return (Fma(p, f * f, f * 0.6931472f) + 1.f) * std::bit_cast<B>((n + 127) << 23);
 }
 
 }  // namespace Pix

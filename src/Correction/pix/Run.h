@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pix/Combinators.h"
 #include "pix/Destination.h"
 #include "pix/Kernel.h"
 
@@ -27,11 +28,51 @@ inline constexpr bool kHasPlacesFor<Value, std::tuple<Targets...>> = std::tuple_
 template <class Destination, class Source>
 concept HasPlacesFor = !IsKernel<Source> || !HasRows<Destination> ||
                        kHasPlacesFor<typename Source::Result, decltype(std::declval<Destination&>().Row(0))>;
+
+// The two halves of a run: every node learns what is asked of it, then a row is produced. A kernel writes its results
+// straight into the destination, anything else is copied.
+template <class Source, class Destination>
+void InitRows(Source& source, const Destination& destination, const std::shared_ptr<Run>& run) {
+  if constexpr (IsKernel<Source> && HasRows<Destination>)
+    source.InitInput(destination.GetRegion(), run);
+  else
+    source.Init({Widen(destination.GetRegion(), F16::kPixels), run, &destination});
+}
+template <class Source, class Destination>
+void ProduceRow(Source& source, const Destination& destination, std::int64_t y) {
+  const Region region = destination.GetRegion();
+  if constexpr (IsKernel<Source> && HasRows<Destination>) {
+    if (y < region.y0)  // nobody reads it, but the inputs must keep step
+      source.ReadInput(y);
+    else
+      source.ProcessRow(region.x0, region.x1, y, destination.Row(y));
+  } else {
+    const auto window = source.template Rows<0, 0>({y, 0, 0, &destination});
+    if (y >= region.y0) TakeRow(destination, window, region.x0, region.x1, y);
+  }
+}
+
+// A picture and what is counted on the way: each source goes to its own destination. The sink looks first, since the
+// output may be the input.
+template <class Picture, class Counted, class Output, class Sink>
+  requires(HasRows<Output> && !HasRows<Sink>)
+void InitRows(ZipSourceExpr<Picture, Counted>& source, const ZipDestinationExpr<Output, Sink>& destination,
+              const std::shared_ptr<Run>& run) {
+  InitRows(*source.template Part<0>(), *destination.template Part<0>(), run);
+  InitRows(*source.template Part<1>(), *destination.template Part<1>(), run);
+}
+template <class Picture, class Counted, class Output, class Sink>
+  requires(HasRows<Output> && !HasRows<Sink>)
+void ProduceRow(ZipSourceExpr<Picture, Counted>& source, const ZipDestinationExpr<Output, Sink>& destination,
+                std::int64_t y) {
+  ProduceRow(*source.template Part<1>(), *destination.template Part<1>(), y);
+  ProduceRow(*source.template Part<0>(), *destination.template Part<0>(), y);
+}
+
 }  // namespace Detail
 
 // Runs a graph: fills the region of the destination with the source's values. First every node learns which rows
-// and columns its consumers will read; then the rows are produced from top to bottom. A kernel writes its results
-// straight into the destination, anything else is copied.
+// and columns its consumers will read; then the rows are produced from top to bottom.
 template <class Source, Detail::IsDestination Destination>
   requires Detail::HasPlacesFor<Destination, Source>
 void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<Destination>& destination,
@@ -39,18 +80,8 @@ void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<
   const Region region = destination->GetRegion();
   if (region.IsEmpty()) return;
   const auto run = std::make_shared<Detail::Run>(region.y0, call);
-  if constexpr (Detail::IsKernel<Source> && Detail::HasRows<Destination>) {
-    source->InitInput(region, run);
-    for (std::int64_t y = run->firstRow; y < region.y0; ++y) source->ReadInput(y);
-    for (std::int64_t y = region.y0; y < region.y1; ++y)
-      source->ProcessRow(region.x0, region.x1, y, destination->Row(y));
-  } else {
-    source->Init({Widen(region, F16::kPixels), run, destination.get()});
-    for (std::int64_t y = run->firstRow; y < region.y1; ++y) {
-      const auto window = source->template Rows<0, 0>({y, 0, 0, destination.get()});
-      if (y >= region.y0) Detail::TakeRow(*destination, window, region.x0, region.x1, y);
-    }
-  }
+  Detail::InitRows(*source, *destination, run);
+  for (std::int64_t y = run->firstRow; y < region.y1; ++y) Detail::ProduceRow(*source, *destination, y);
 }
 
 // A kernel behind a link writes straight into a destination too.

@@ -78,6 +78,17 @@ Vector<D, R * L> ToSamples(const Batch<T, R, L>& b) {
       std::memcpy(reinterpret_cast<D*>(&v) + k * L, &packed, sizeof packed);
     }
     return v;
+  } else if constexpr (std::is_same_v<T, std::int32_t> && std::is_same_v<D, std::uint8_t> && L == 8 && R % 2 == 0) {
+    const auto pack = [&](int k) {
+      return _mm256_packs_epi32(reinterpret_cast<__m256i>(b.v[k]), reinterpret_cast<__m256i>(b.v[k + 1]));
+    };
+    Vector<D, R * L> v;
+    for (int k = 0; k < R; k += 4) {
+      const __m256i first = pack(k), packed = _mm256_packus_epi16(first, k + 2 < R ? pack(k + 2) : first);
+      const __m256i inOrder = _mm256_permutevar8x32_epi32(packed, _mm256_setr_epi32(0, 4, 1, 5, 2, 6, 3, 7));
+      std::memcpy(reinterpret_cast<D*>(&v) + k * L, &inOrder, k + 2 < R ? 32 : 16);
+    }
+    return v;
   } else {
     using Limits = std::numeric_limits<D>;
     const T low = ToSample<T>(Limits::min()), high = ToSample<T>(Limits::max());

@@ -37,6 +37,21 @@ std::pair<Batch<float, R, 8>, Batch<float, R, 8>> GatherPairs(const float* table
   return pairs;
 }
 
+// The same for indices of which each eight rise by 7 at most: loads in place of gathers, but of 8 entries from each
+// first one and from the next.
+template <int R>
+std::pair<Batch<float, R, 8>, Batch<float, R, 8>> LoadNearPairs(const float* table,
+                                                                const Batch<std::int32_t, R, 8>& i) {
+  std::pair<Batch<float, R, 8>, Batch<float, R, 8>> pairs;
+  for (int k = 0; k < R; ++k) {
+    const std::int32_t first = i.v[k][0];
+    const auto places = reinterpret_cast<__m256i>(i.v[k] - first);
+    pairs.first.v[k] = _mm256_permutevar8x32_ps(_mm256_loadu_ps(table + first), places);
+    pairs.second.v[k] = _mm256_permutevar8x32_ps(_mm256_loadu_ps(table + first + 1), places);
+  }
+  return pairs;
+}
+
 namespace Detail {
 
 // Eight vectors of eight as the rows of a matrix: its columns.

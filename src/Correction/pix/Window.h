@@ -40,7 +40,8 @@ struct RowWindow {
     if constexpr (Nc * Nr == 1) {
       // The processor itself reads ahead in a few rows only. Codes in a single row mostly come from an image.
       constexpr int kBytesAhead = kRowCount > 6 ? 128 : kRowCount == 1 && sizeof(T) < 4 ? kImageBytesAhead : 0;
-      if constexpr (kBytesAhead > 0) __builtin_prefetch(Row(plane, dy) + x + kBytesAhead / sizeof(T));
+      if constexpr (kBytesAhead > 0 && !std::is_arithmetic_v<B>)
+        __builtin_prefetch(Row(plane, dy) + x + kBytesAhead / sizeof(T));
       return LoadBatch<B>(Row(plane, dy) + x);
     } else if constexpr (Nr == 1) {
       std::array<B, Nc> components;

@@ -3,8 +3,129 @@
 #include <cmath>
 
 #include "pix/Interpolate.h"
+#include "pix/TableLookup.h"
 
-namespace Pix::Toolbox {
+namespace Pix {
+namespace Detail {
+
+// Pixel centres onto pixel centres: the position in the input of an output pixel, for a step of 1 / scale.
+template <class B>
+B Locate(const B& pixel, float step) {
+  return (pixel + 0.5f) * step - 0.5f;
+}
+
+// Positions beyond any picture are moved near it.
+inline std::int64_t FloorToWhole(float position) { return std::int64_t(std::floor(std::clamp(position, -4e9f, 4e9f))); }
+
+// The rows of a source at another height. A kernel gets a function of positions along the row. Each row between two
+// others is made whole, in order, which spares most of the reads that single positions would take.
+template <class Source>
+class ResizedRowsExpr : Dumpable {
+  using Planes = decltype(std::declval<SampledPlanes<Source>&>().Get());
+  static constexpr int kPlanes = int(std::tuple_size_v<Planes>);
+  static constexpr int kPad = 2;  // columns beyond either end of a row, so that no pair of neighbours leaves it
+
+ public:
+  struct Window {
+    static constexpr int kPlanes = 1;
+    std::array<const float*, ResizedRowsExpr::kPlanes> rows;  // their first column
+    float first;
+    int last;  // where a pair of neighbours can begin
+    bool isEnlarged;
+
+    template <class B>
+    auto Load(std::int64_t, int) const {
+      return [this](const B& x) {
+        const B column = Floor(x), f = x - column;
+        const auto i = Min(Convert<std::int32_t>(Clamp(column - first, 0.f, float(last))), last);
+        std::array<B, ResizedRowsExpr::kPlanes> samples;
+        for (std::size_t plane = 0; plane < samples.size(); ++plane) {
+          const auto [left, right] = isEnlarged ? LoadNearPairs(rows[plane], i) : GatherPairs(rows[plane], i);
+          samples[plane] = (right - left) * f + left;
+        }
+        if constexpr (samples.size() == 1)
+          return samples[0];
+        else
+          return samples;
+      };
+    }
+  };
+
+  ResizedRowsExpr(std::shared_ptr<Source> source, float stepX, float stepY)
+      : planes_(std::move(source)), stepX_(stepX), stepY_(stepY) {}
+
+  void PreferredInputRegion(const Region& region) { planes_.GetSource().PreferredInputRegion(GetInputRegion(region)); }
+  void Init(const Request& request) {
+    wanted_ = request.region;
+    planes_.Need([&] { return GetInputRegion(wanted_); }, request.run);
+  }
+  template <int Before, int After>
+  Window Rows(const RowRequest& request) {
+    if (request.y < wanted_.y0) return {};  // nobody reads it
+    const Planes planes = planes_.Get();
+    const Region& image = planes[0].region;
+    if (image.IsEmpty()) {  // zeros alone
+      samples_.assign(2 * kPad, 0.f);
+      Window window{{}, 0, 0, false};
+      window.rows.fill(samples_.data());
+      return window;
+    }
+    const std::int64_t x0 = std::clamp(FloorToWhole(Locate(float(wanted_.x0), stepX_)), image.x0, image.x1 - 1);
+    const std::int64_t x1 = std::clamp(FloorToWhole(Locate(float(wanted_.x1 - 1), stepX_)) + 2, x0 + 1, image.x1);
+    const std::int64_t width = x1 - x0, pitch = width + 2 * kPad;
+    samples_.resize(std::size_t(pitch * kPlanes) + 8);  // some are loaded and not used
+    Window window{{}, float(x0 - kPad), int(pitch - 2), stepX_ <= 1};
+    for (int plane = 0; plane < kPlanes; ++plane) {
+      float* const row = samples_.data() + plane * pitch;
+      if (width >= F16::kPixels)
+        MakeRow<F16>(planes[plane], request.y, x0, x1, row + kPad);
+      else
+        MakeRow<Batch<float, 1, 1>>(planes[plane], request.y, x0, x1, row + kPad);
+      const bool isZero = planes[plane].padding == Padding::kZero;
+      std::fill_n(row, kPad, isZero ? 0 : row[kPad]);
+      std::fill_n(row + kPad + width, kPad, isZero ? 0 : row[kPad + width - 1]);
+      window.rows[plane] = row;
+    }
+    return window;
+  }
+  void Dump(const std::string& consumer, std::ostream& out) {
+    DumpNode(consumer, out, "label=\"ResizedRows\" style=filled fillcolor=\"#ccccff\"", planes_.GetSource());
+  }
+
+ private:
+  Region GetInputRegion(const Region& r) const {
+    return FindTaps<Linear>({Locate(float(r.x0), stepX_), Locate(float(r.y0), stepY_), Locate(float(r.x1 - 1), stepX_),
+                             Locate(float(r.y1 - 1), stepY_)});
+  }
+
+  template <class B, class T>
+  void MakeRow(const ImagePlane<T>& image, std::int64_t y, std::int64_t x0, std::int64_t x1, float* row) const {
+    const float position = Locate(float(y), stepY_), f = position - std::floor(position);
+    const std::int64_t above = FloorToWhole(position);
+    // Null where zeros lie beyond the image.
+    const auto find = [&](std::int64_t imageRow) -> const T* {
+      const std::int64_t nearest = std::clamp(imageRow, image.region.y0, image.region.y1 - 1);
+      if (nearest != imageRow && image.padding == Padding::kZero) return nullptr;
+      return image.data + nearest * image.stride;
+    };
+    const T *const top = find(above), *const bottom = find(above + 1);
+    const auto load = [](const T* samples, std::int64_t x) { return samples ? LoadBatch<B>(samples + x) : B(0.f); };
+    const auto between = [&](std::int64_t x) {
+      const B here = load(top, x);
+      return (load(bottom, x) - here) * f + here;
+    };
+    ProcessPixels<B::kPixels>(x0, x1, between, RowTarget<float>{{row - x0}});
+  }
+
+  SampledPlanes<Source> planes_;
+  float stepX_, stepY_;
+  Region wanted_;
+  std::vector<float> samples_;
+};
+
+}  // namespace Detail
+
+namespace Toolbox {
 
 // Scales a source by the factors of output size to input size, linearly, pixel centres onto pixel centres. It does not
 // smooth: reduce strongly with the pyramid instead.
@@ -13,14 +134,11 @@ auto Resize(std::shared_ptr<Source> source, float scaleX, float scaleY) {
   for (const float scale : {scaleX, scaleY})
     if (!std::isnormal(scale) || scale < 0) throw Detail::Exception("Invalid scale");
   const float stepX = 1.f / scaleX, stepY = 1.f / scaleY;
-  const auto map = [stepX, stepY](float x0, float y0, float x1, float y1) {
-    return std::array{(0.5f + x0) * stepX - 0.5f, (0.5f + y0) * stepY - 0.5f, (0.5f + x1) * stepX - 0.5f,
-                      (0.5f + y1) * stepY - 0.5f};
-  };
   constexpr int kWidth = std::is_same_v<Sample, float> ? 8 : 16;
   return Kernel<F16, {.width = kWidth}, Sample>(
-      Interpolate<Linear>(std::move(source), map),
-      [stepX, stepY](const auto& at) { return at()((at.x() + 0.5f) * stepX - 0.5f, (at.y() + 0.5f) * stepY - 0.5f); });
+      std::make_shared<Detail::ResizedRowsExpr<Source>>(std::move(source), stepX, stepY),
+      [stepX](const auto& at) { return at()(Detail::Locate(at.x(), stepX)); });
 }
 
-}  // namespace Pix::Toolbox
+}  // namespace Toolbox
+}  // namespace Pix
