@@ -1,0 +1,60 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "Emendo/Export.h"
+#include "Emendo/GainMap.h"
+#include "OrvFramework/Image.h"
+#include "OrvFramework/Lut.h"
+
+// White balance of linear colours. Pictures have three planes of signed 16-bit codes, and may be corrected in place.
+// The functions throw std::runtime_error, before they write anything, for images of another kind and for rectangles
+// outside them.
+
+namespace Orv::WhiteBalanceRAW {
+
+// Multiplies each channel by its scale. No code gets higher than `clampLevel`.
+template <int Variant>
+void ApplyScaleAndClamp_throws(const ORVImage& input, const Rect& rect, const std::array<float, 3>& scales,
+                               float clampLevel, ORVImage& output);
+
+// The mean colours of the picture's cells, whole cells from the origin on.
+struct HueMapParameters {
+  int samplingSize;      // pixels along a cell's side, at least 1
+  Size size;             // in cells
+  Lut lutR, lutG, lutB;  // a float for each cell, row by row, in codes of the input
+};
+
+// The weight for a value v is entry v * scale, rounded.
+struct HlrLUTParameters {
+  std::vector<float> table;
+  float scale;  // not negative
+};
+
+// Multiplies each channel by its scale, above 0, so that highlights keep their hue and run softly into white: input
+// codes of `whiteLevel` and more become 32767 in all channels, whatever the scales.
+//
+// With `recoverHighlights`, the channels of bright pixels that are clipped are estimated from the others and from the
+// hues around them. Three tables weigh these hues: `distanceLut` by the distance of a cell in cells, 0 beyond the
+// table; `agreementLut` by how far a cell's hue is from what the pixel still shows of its own, and `confidenceLut` by
+// how far all cells together are, 0.0001 beyond.
+//
+// The picture is 2^scaleLevel times smaller than the frame of the hue map and of the gain map, which corrects the
+// scales of red and blue for the lens; it may be missing. With `applyInputScales` each channel is multiplied by its
+// input scale first, and rounded.
+//
+// Also throws for a level outside 0 to 30, for a hue map that is too small for the rectangle or lacks entries, and for
+// a gain map that isn't valid.
+template <int Variant>
+void RecoverHighlightsAndApplyWBScales_LinearRGB_throws(
+    const ORVImage& input, int scaleLevel, const Rect& inOutROI, float wbScaleR, float wbScaleG, float wbScaleB,
+    float whiteLevel, bool recoverHighlights, const HueMapParameters& hueMapParams, const HlrLUTParameters& distanceLut,
+    const HlrLUTParameters& confidenceLut, const HlrLUTParameters& agreementLut, const GainMap* gainMap,
+    bool applyInputScales, const std::array<float, 3>& inputScales, ORVImage& output);
+
+extern template EMENDO_API decltype(ApplyScaleAndClamp_throws<2>) ApplyScaleAndClamp_throws<2>;
+extern template EMENDO_API decltype(RecoverHighlightsAndApplyWBScales_LinearRGB_throws<2>)
+    RecoverHighlightsAndApplyWBScales_LinearRGB_throws<2>;
+
+}  // namespace Orv::WhiteBalanceRAW

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "Emendo/GainMap.h"
+#include "pix/TableLookup.h"
+
+namespace Orv {
+
+// The gains of one plane of a valid map for batches of pixels. Positions count from the corner of the area it covers.
+class GainSampler {
+ public:
+  GainSampler(const GainMap& map, int plane)
+      : gains_(map.gains.data() + std::size_t(map.width) * map.height * plane),
+        width_(map.width),
+        height_(map.height),
+        scaleX_(map.scaleX),
+        scaleY_(map.scaleY) {}
+
+  template <class Batch>
+  Batch operator()(const Batch& x, const Batch& y) const {
+    const auto [column, right] = Locate(x * scaleX_, width_);
+    const auto [row, below] = Locate(y * scaleY_, height_);
+    const auto blendRow = [&](int i) {
+      const auto [a, b] = Pix::GatherPairs(gains_, (row + i) * width_ + column);
+      return (1.f - right) * a + right * b;
+    };
+    return blendRow(0) * (1.f - below) + blendRow(1) * below;
+  }
+
+ private:
+  // The grid point before a position, and how far the position lies from there to the next, 0 to 1.
+  template <class Batch>
+  static std::pair<typename Batch::Mask, Batch> Locate(const Batch& position, int points) {
+    const Batch inside = Clamp(position, 0.f, float(points - 1));
+    const Batch before = Min(Floor(inside), float(points - 2));
+    return {Pix::Convert<std::int32_t>(before), inside - before};
+  }
+
+  const float* gains_;
+  int width_, height_;
+  float scaleX_, scaleY_;
+};
+
+}  // namespace Orv

@@ -1,0 +1,119 @@
+#include "raw/SurroundingHues.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pix/Check.h"
+
+namespace Orv::WhiteBalanceRAW {
+
+namespace {
+
+// The channels of a colour in the order of one that was sorted.
+Color SortLike(const Pix::SortSteps<F8>& steps, const Color& color) {
+  auto [a, b, c] = color;
+  Pix::Detail::Exchange(steps.first, a, b);
+  Pix::Detail::Exchange(steps.second, b, c);
+  Pix::Detail::Exchange(steps.third, a, b);
+  return {a, b, c};
+}
+
+// The weight of a hue by how well a pixel's channels, from 0 to 1, keep its ratios. All are in the order of the hue's
+// channels, the lowest first.
+F8 Agree(const Color& channels, const F8& middleByLowest, const F8& highestByMiddle, const WeightTable& weights) {
+  const auto difference = [](const F8& expected, const F8& found) {
+    const F8 difference = Abs(found - expected), white = Min(expected, found) - 0.75f;
+    return Select(white > 0.f, (1.f - white * white * 16.f) * difference, difference);  // clipped channels tell less
+  };
+  const auto& [lowest, middle, highest] = channels;
+  const F8 expected = middleByLowest * lowest;
+  const F8 corrected = (expected - middle) * (middle * middle) + middle;
+  return weights(difference(corrected * highestByMiddle, highest)) * weights(difference(expected, middle));
+}
+
+// The same for a hue of each pixel's own.
+F8 Agree(const Color& color, const Color& hue, const WeightTable& weights) {
+  const auto [lowest, middle, highest, steps] = SortRGB(hue);
+  const auto away = [&](const F8& v) { return Select(lowest < 1.f, Min(v + 1.f, kWhite<>), v); };
+  return Agree(SortLike(steps, color), away(middle) / away(lowest), away(highest) / away(middle), weights);
+}
+
+}  // namespace
+
+WeightTable::WeightTable(const HlrLUTParameters& parameters, float beyond)
+    : entries_(parameters.table), scale_(parameters.scale), last_(int(entries_.size())) {
+  entries_.push_back(beyond);
+}
+
+SurroundingHues::SurroundingHues(const HueMapParameters& map, const HlrLUTParameters& distances,
+                                 const HlrLUTParameters& confidences, const HlrLUTParameters& agreements,
+                                 int scaleLevel, const Rect& rect, float brighten)
+    : cellsPerPixel_(float(1 << scaleLevel) / float(map.samplingSize)),
+      distances_(distances, 0),
+      confidences_(confidences, 0.0001f),
+      agreements_(agreements, 0.0001f) {
+  const int width = map.size.GetWidth(), height = map.size.GetHeight();
+  const auto cell = [this](int pixel, int reach, int cells) {
+    return std::int64_t(std::clamp(std::rint(Locate(float(pixel))) + float(reach), 0.f, float(cells)));
+  };
+  region_ = {cell(rect.GetLeft(), -1, width), cell(rect.GetTop(), -1, height), cell(rect.GetRight(), 2, width),
+             cell(rect.GetBottom(), 2, height)};
+  cells_.reserve(std::size_t(region_.GetWidth() * region_.GetHeight()));
+
+  const std::array planes{map.lutR.BufferAs<float>(), map.lutG.BufferAs<float>(), map.lutB.BufferAs<float>()};
+  for (std::int64_t y = region_.y0; y < region_.y1; ++y)
+    for (std::int64_t x = region_.x0; x < region_.x1; ++x) {
+      Cell& c = cells_.emplace_back();
+      for (int i = 0; i < 3; ++i) c.color[i] = planes[i][y * width + x] * brighten;
+      c.order = {0, 1, 2};
+      for (const int k : {0, 1, 0})
+        if (c.color[c.order[k + 1]] < c.color[c.order[k]]) std::swap(c.order[k], c.order[k + 1]);
+      const float lowest = c.color[c.order[0]], middle = c.color[c.order[1]], highest = c.color[c.order[2]];
+      const auto away = [lowest](float v) { return lowest < 1 ? std::min(v + 1, kWhite<>) : v; };
+      c.middleByLowest = away(middle) / away(lowest);
+      c.highestByMiddle = away(highest) / away(middle);
+    }
+}
+
+Color SurroundingHues::operator()(const Color& color, const Color& scales, const F8& x, float y) const {
+  const F8 brightness = Highest(color) / kWhite<>;
+  const auto isDark = brightness < 0.25f;
+  if (All(isDark)) return color;
+
+  // Each pixel looks at the 3 x 3 cells around it. A batch goes through those of all its pixels.
+  const Color channels = kPerCode * color;
+  const F8 column = Locate(x), nearestColumn = Nearest(Clamp(column, float(region_.x0 - 2), float(region_.x1 + 1)));
+  const float row = Locate(y), nearestRow = std::rint(std::clamp(row, float(region_.y0 - 2), float(region_.y1 + 1)));
+  const std::int64_t x0 = std::max(region_.x0, std::int64_t(nearestColumn[0]) - 1);
+  const std::int64_t x1 = std::min(region_.x1, std::int64_t(nearestColumn[F8::kPixels - 1]) + 2);
+  const std::int64_t y0 = std::max(region_.y0, std::int64_t(nearestRow) - 1);
+  const std::int64_t y1 = std::min(region_.y1, std::int64_t(nearestRow) + 2);
+  Color sum;
+  F8 weights, nearness;
+  for (std::int64_t cellY = y0; cellY < y1; ++cellY)
+    for (std::int64_t cellX = x0; cellX < x1; ++cellX) {
+      const F8 distance = Max(Abs(float(cellX) - column), std::abs(float(cellY) - row));
+      const F8 near = Select(Abs(float(cellX) - nearestColumn) <= 1.f, distances_(distance), 0.f);
+      if (All(near == 0.f)) continue;
+      const Cell& cell = cells_[std::size_t((cellY - region_.y0) * region_.GetWidth() + cellX - region_.x0)];
+      const Color sorted{channels[cell.order[0]], channels[cell.order[1]], channels[cell.order[2]]};
+      const F8 weight = Agree(sorted, cell.middleByLowest, cell.highestByMiddle, agreements_) * near;
+      for (int i = 0; i < 3; ++i) sum[i] += weight * cell.color[i];
+      weights += weight;
+      nearness += near;
+    }
+
+  const Color hue = PerChannel(sum, [&](const F8& v) { return Select(weights > 0.f, v / weights, 0.f); });
+  const F8 known = Select(nearness > 0.f, weights / nearness, 0.f);
+  const F8 confidence = Min(known * 100.f, 1.f) * Agree(channels, hue, confidences_);
+  const F8 aboveDark = (Min(brightness, 1.f) - 0.25f) / 0.75f, own = 1.f - aboveDark * aboveDark;
+  Color result;
+  for (int i = 0; i < 3; ++i) {
+    const F8 clipped = Min(color[i] * scales[i], kWhite<>) / scales[i];
+    const F8 recovered = (hue[i] - clipped) * confidence + clipped;
+    result[i] = Select(isDark, color[i], (color[i] - recovered) * own + recovered);
+  }
+  return result;
+}
+
+}  // namespace Orv::WhiteBalanceRAW
