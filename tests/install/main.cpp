@@ -1,9 +1,11 @@
 #include <array>
+#include <cmath>
 #include <cstdint>
 #include <cstdio>
 #include <stdexcept>
 
 #include "Emendo/BlurCorAPI.h"
+#include "Emendo/LensSoftness.h"
 #include "OrvFramework/PixelData.h"
 
 // Sharpens a line in memory of its own.
@@ -15,6 +17,10 @@ int main() {
   Orv::PixelData plane(Orv::NoOwnerShipTag(), &samples, 1, Orv::kSampleType16s, Orv::kSampleLayoutY, kWidth, kHeight,
                        kWidth * sizeof codes[0]);
   const ORVImage picture = Orv::WrapPixelDataInORVImage(plane);
+
+  // The plane's type is Eigen's: a host gets its headers with the library.
+  const auto [light, centre] = Orv::LensSoftness::FitPlaneToImage<2>(picture, -1, kWidth * kHeight);
+  if (std::abs(light.z() - 25) > 1) return 1;
 
   ORVImage sharpened;
   if (!ORVImage_Create(&sharpened, &picture)) return 1;

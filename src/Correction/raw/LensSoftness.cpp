@@ -1,0 +1,150 @@
+#include "Emendo/LensSoftness.h"
+
+#include <Eigen/LU>
+#include <cmath>
+
+#include "pix/Images.h"
+#include "pix/Run.h"
+#include "pix/toolbox/Blur.h"
+#include "pix/toolbox/Extremes.h"
+
+namespace Orv::LensSoftness {
+
+namespace {
+
+using Pix::F16;
+
+// The whole of a grey image, to be read or written.
+template <class T, class Image>
+auto Whole(Image& image) {
+  return Pix::Grey<T>(image, Rect::FromSize(image.GetSize()));
+}
+
+// Hosts know the text of a failure.
+std::shared_ptr<ORVImageLocal> MakeGrey(const Size& size, SampleType type, const char* call) {
+  const auto image = std::make_shared<ORVImageLocal>();
+  if (!ORVImage_Create(image.get(), size, type, kSampleLayoutY)) Pix::Detail::FailCondition(call);
+  return image;
+}
+
+}  // namespace
+
+template <int Variant>
+std::tuple<Eigen::Matrix<float, 3, 1>, VecBase2D_T<float, Orv::Details::PointTag>> FitPlaneToImage(
+    const ORVImage& image, int threshold, int numValidPixels) {
+  const auto centre = image.GetValidRect().GetCenterPoint();
+  const auto source = Whole<const std::int16_t>(image);
+
+  // The normal equations. Positions are whole or half numbers, so that all sums are exact.
+  std::int64_t i = 0;
+  double x = 0, y = 0, xx = 0, xy = 0, yy = 0;
+  Eigen::Vector3d codes = Eigen::Vector3d::Zero();
+  Pix::ProcessRegion(source, Pix::Sink<int>(Pix::ToRegion(image.GetValidRect()), [&](const auto& at) {
+                       const int code = at();
+                       if (code <= threshold) return;
+                       const double dx = double(at.column) - centre.x, dy = double(at.row) - centre.y;
+                       ++i;
+                       x += dx, y += dy, xx += dx * dx, xy += dx * dy, yy += dy * dy;
+                       codes += code * Eigen::Vector3d(dx, dy, 1);
+                     }));
+  CONDITION(i == numValidPixels && "Inconsistency in the number of valid pixels used for the plane fitting");
+
+  Eigen::FullPivLU<Eigen::Matrix3d> equations;
+  equations.setThreshold(1e-13);
+  equations.compute(Eigen::Matrix3d{{xx, xy, x}, {xy, yy, y}, {x, y, double(i)}});
+  Eigen::Vector3f plane = Eigen::Vector3f::Zero();
+  if (equations.isInvertible()) plane = equations.solve(codes).cast<float>();
+  return {plane, centre};
+}
+
+template <int Variant>
+std::shared_ptr<const ORVImage> CompensateIllumination(const ORVImage& image, int threshold, int numValidPixels) {
+  const auto [plane, centre] = FitPlaneToImage<Variant>(image, threshold, numValidPixels);
+  const auto source = Whole<const std::int16_t>(image);
+  const auto compensated =
+      MakeGrey(image.GetSize(), kSampleType16s, "ORVImage_Create(imageCompensated.get(), &inputImage)");
+  const auto destination = Whole<std::int16_t>(*compensated);
+  if (plane[2] == 0) {
+    Pix::ProcessRegion(source, destination);
+    return compensated;
+  }
+  const auto even = Pix::Kernel<F16>(source, [a = plane[0], b = plane[1], c = plane[2], centre](const auto& at) {
+    const F16 code = at(), light = ((at.x() - centre.x) * a + (at.y() - centre.y) * b) / c + 1.f;
+    return Select(light > 0.f, code / light, code);
+  });
+  Pix::ProcessRegion(even, destination);
+  return compensated;
+}
+
+template <int Variant>
+void ComputeHistograms(const ORVImage& image, const Rect& rect, Lut& histogram, Lut& histogramSmooth) {
+  CONDITION(histogram.IsInitialized() && histogramSmooth.IsInitialized());
+  CONDITION(histogram.Type() == Orv::kSampleType32s && histogramSmooth.Type() == Orv::kSampleType32f);
+  const auto source = Whole<const std::int16_t>(image);
+
+  histogram.SetTo(histogram.Type(), histogram.Size(), Lut::kLutInitZero);
+  int* const counts = histogram.BufferAs<int>();
+  const unsigned size = histogram.Size();
+  Pix::ProcessRegion(source, Pix::Sink<int>(Pix::ToRegion(rect), [counts, size](const auto& at) {
+                       const unsigned code = at();  // a negative one lies beyond any table
+                       if (code < size) ++counts[code];
+                     }));
+
+  const int last = int(std::min(size, 32768u)) - 1;
+  float* const means = histogramSmooth.BufferAs<float>();
+  for (int i = 0; i < int(histogramSmooth.Size()); ++i) {
+    float sum = 0;
+    for (int k = i - 3; k <= i + 3; ++k) sum += float(counts[std::clamp(k, 0, last)]);
+    means[i] = sum * (1 / 7.f);
+  }
+}
+
+template <int Variant>
+std::shared_ptr<ORVImage> ComputePseudoBinary(const ORVImage& grayImage, ThresholdAndModes thresholdAndModes) {
+  const auto source = Whole<const std::int16_t>(grayImage);
+  const auto imageBinary = MakeGrey(grayImage.GetSize(), kSampleType32f,
+                                    "ORVImage_Create( imageBinary.get(), grayImage.GetWidth(), grayImage.GetHeight(), "
+                                    "Orv::kSampleType32f, Orv::kSampleLayoutY)");
+  using Codes = Pix::Batch<std::int16_t, 2, 16>;
+  const auto binary = Pix::Kernel<Codes>(source, [modes = thresholdAndModes](const auto& at) {
+    return Select(at() > modes.threshold, Codes(modes.highMode), Codes(modes.lowMode));
+  });
+  Pix::ProcessRegion(Pix::Toolbox::Min2D<2>(Pix::Toolbox::Max2D<2>(binary)), Whole<float>(*imageBinary));
+  return imageBinary;
+}
+
+template <int Variant>
+std::shared_ptr<const ORVImage> BlurImage(const ORVImage& image, const std::array<float, 2>& weights) {
+  const auto source = Whole<const float>(image);
+  const auto blurred = MakeGrey(image.GetSize(), kSampleType32f,
+                                "ORVImage_Create( blurred.get(), inputImage.GetWidth(), inputImage.GetHeight(), "
+                                "Orv::kSampleType32f, Orv::kSampleLayoutY)");
+  Pix::ProcessRegion(Pix::Toolbox::BlurH<2>(Pix::Toolbox::BlurV<2>(source, weights), weights), Whole<float>(*blurred));
+  return blurred;
+}
+
+template <int Variant>
+float ComputeImageL2Diff(const ORVImage& originalImage, const ORVImage& imageAfterConv) {
+  CONDITION(originalImage.GetSampleType() == Orv::kSampleType16s &&
+            imageAfterConv.GetSampleType() == Orv::kSampleType32f);
+  CONDITION(
+      imageAfterConv.GetValidRect().GetIntersection(originalImage.GetValidRect()) == originalImage.GetValidRect() &&
+      originalImage.GetValidRect().GetIntersection(imageAfterConv.GetValidRect()) == imageAfterConv.GetValidRect() &&
+      "The images must have the same valid region");
+  const auto pairs = Pix::Zip(Whole<const std::int16_t>(originalImage), Whole<const float>(imageAfterConv));
+  float sum = 0;
+  Pix::ProcessRegion(pairs, Pix::Sink<float>(Pix::ToRegion(originalImage.GetValidRect()), [&sum](const auto& at) {
+                       const auto [original, filtered] = at();
+                       sum += (original - filtered) * (original - filtered);
+                     }));
+  return sum;
+}
+
+template EMENDO_API decltype(FitPlaneToImage<2>) FitPlaneToImage<2>;
+template EMENDO_API decltype(CompensateIllumination<2>) CompensateIllumination<2>;
+template EMENDO_API decltype(ComputeHistograms<2>) ComputeHistograms<2>;
+template EMENDO_API decltype(ComputePseudoBinary<2>) ComputePseudoBinary<2>;
+template EMENDO_API decltype(BlurImage<2>) BlurImage<2>;
+template EMENDO_API decltype(ComputeImageL2Diff<2>) ComputeImageL2Diff<2>;
+
+}  // namespace Orv::LensSoftness
