@@ -9,15 +9,6 @@ namespace Orv::WhiteBalanceRAW {
 
 namespace {
 
-// The channels of a colour in the order of one that was sorted.
-Color SortLike(const Pix::SortSteps<F8>& steps, const Color& color) {
-  auto [a, b, c] = color;
-  Pix::Detail::Exchange(steps.first, a, b);
-  Pix::Detail::Exchange(steps.second, b, c);
-  Pix::Detail::Exchange(steps.third, a, b);
-  return {a, b, c};
-}
-
 // The weight of a hue by how well a pixel's channels, from 0 to 1, keep its ratios. All are in the order of the hue's
 // channels, the lowest first.
 F8 Agree(const Color& channels, const F8& middleByLowest, const F8& highestByMiddle, const WeightTable& weights) {
@@ -35,7 +26,7 @@ F8 Agree(const Color& channels, const F8& middleByLowest, const F8& highestByMid
 F8 Agree(const Color& color, const Color& hue, const WeightTable& weights) {
   const auto [lowest, middle, highest, steps] = SortRGB(hue);
   const auto away = [&](const F8& v) { return Select(lowest < 1.f, Min(v + 1.f, kWhite<>), v); };
-  return Agree(SortLike(steps, color), away(middle) / away(lowest), away(highest) / away(middle), weights);
+  return Agree(SortRGB(color, steps), away(middle) / away(lowest), away(highest) / away(middle), weights);
 }
 
 }  // namespace
