@@ -15,3 +15,5 @@ template <>
 struct fmt::formatter<Orv::SampleLayout> : fmt::ostream_formatter {};
 template <>
 struct fmt::formatter<Orv::BayerLayout> : fmt::ostream_formatter {};
+template <>
+struct fmt::formatter<Orv::CFALayout> : fmt::ostream_formatter {};

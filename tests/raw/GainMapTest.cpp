@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <climits>
+#include <limits>
 
+#include "Emendo/GainMapDNG.h"
+#include "Images.h"
 #include "OrvFramework/Log.h"
 
 namespace {
@@ -58,6 +61,85 @@ TEST(GainMap, RefusesWhatItCannotHold) {
   EXPECT_FALSE(map.InterpolateGainMap(0, 0, 0, &gain, 0));
   EXPECT_EQ(gain, 7);
   EXPECT_EQ(records, 12);
+  Orv::SetLogSink({});
+}
+
+// Maps of 5 x 4 points, each with its own gain.
+struct File {
+  explicit File(const std::vector<float>& gains) {
+    metaData.dngActiveArea = Orv::Rect(8, 16, 4000, 3000);
+    for (const float gain : gains) AddMap({5, 4}, gain);
+  }
+  void AddMap(const Orv::Size& size, float gain, double spacing = 0.25) {
+    metaData.gainMapOpcodes.emplace_back(size, Orv::DngOpcodes::GainMap::Vector{spacing, spacing},
+                                         Orv::DngOpcodes::GainMap::Vector{0, 0.5},
+                                         std::vector<float>(size.GetWidth() * size.GetHeight(), gain));
+  }
+  std::shared_ptr<Orv::GainMap> Read(float strength = 1) {
+    return Orv::GainMapDNG::FetchAndSaveGainMaps(std::make_shared<Orv::CameraBodyInfo>(camera),
+                                                 std::make_shared<Orv::ImageMetaData>(metaData), strength, dumper);
+  }
+
+  struct Dumper : Orv::TileDumper {
+    void DumpTile(const ORVImage& image, const Orv::Rect&, const std::string& name, DumpMode, int) override {
+      names += name.substr(name.rfind('_')) + std::to_string(At<short>(const_cast<ORVImage&>(image), 4, 3));
+    }
+    std::string names;
+  } dumper;
+  Orv::CameraBodyInfo camera{Orv::kBayerGRBG, {3, 4}};
+  Orv::ImageMetaData metaData;
+};
+
+TEST(GainMapDNG, MakesOneMapOfAllInAFile) {
+  const auto gains = [](const std::shared_ptr<Orv::GainMap>& map) {
+    return map ? std::vector{map->gains[7], map->gains[27], map->gains[47]} : std::vector<float>();
+  };
+  File three({6, 2, 1}), four({1, 6, 12, 3});  // green, red, blue, green
+  EXPECT_EQ(gains(three.Read()), (std::vector<float>{3, 2, 0.5f}));
+  EXPECT_EQ(gains(three.Read(0.5f)), (std::vector<float>{2, 1.5f, 0.75f}));
+  EXPECT_EQ(gains(four.Read()), (std::vector<float>{3, 2, 6}));
+  EXPECT_EQ(four.Read()->coveredArea, Orv::Rect(8, 1516, 5000, 3000));
+  EXPECT_EQ(four.Read()->offset.y, 4);
+  EXPECT_EQ(four.dumper.names, "");
+  Orv::DumpManager::SetDumpEnabled(true);
+  four.Read();
+  Orv::DumpManager::SetDumpEnabled(false);
+  EXPECT_EQ(four.dumper.names, "_G4096_R24576_B32767_G12288");
+
+  ORVImage plane;
+  EXPECT_TRUE(Orv::GainMapPlaneToImage(*four.Read(), 1, plane));
+  EXPECT_EQ(At<short>(plane, 4, 3), 8192);
+}
+
+TEST(GainMapDNG, RefusesDamagedFiles) {
+  std::string log;
+  Orv::SetLogSink([&](const std::string&, int, const std::string& text) { log += text.substr(text.rfind(':') + 1); });
+  const auto read = [&](File file) {
+    log.clear();
+    const std::string failure = Failure([&] { EXPECT_EQ(file.Read(), nullptr); });
+    return failure == "none" ? log : failure;
+  };
+  const auto withMap = [](const Orv::Size& size, double spacing = 0.25) {
+    File file({1, 1});
+    file.AddMap(size, 1, spacing);
+    std::swap(file.metaData.gainMapOpcodes.front(), file.metaData.gainMapOpcodes.back());
+    return file;
+  };
+  EXPECT_EQ(read(File({})), " couldn't find opcode list data");
+  EXPECT_EQ(read(File({1, 1})), " Unexpected number of gain maps 2.");
+  EXPECT_EQ(read(withMap({6, 4})), " Error while alocating gain maps");
+  for (const double spacing : {1e300, -1e9, 0.0, 1e-9, std::numeric_limits<double>::quiet_NaN()})
+    EXPECT_EQ(read(withMap({5, 4}, spacing)), " Invalid covered area Error while alocating gain maps") << spacing;
+
+  File file({1, 1, 1});
+  file.metaData.dngActiveArea.reset();
+  EXPECT_TRUE(read(file).ends_with("DNG active area must be present when gain map is present."));
+  file.camera.cfaLayout = Orv::XtransLayout();
+  EXPECT_TRUE(read(file).ends_with("Got Unsupported CFA layout X-Trans for gain map extraction"));
+  file.camera.cfaLayout.reset();
+  EXPECT_EQ(read(file), "cameraBodyInfo->cfaLayout.has_value() ; condition failed.");
+  ORVImage plane;
+  EXPECT_FALSE(Orv::GainMapPlaneToImage(MakeMap(), 3, plane));
   Orv::SetLogSink({});
 }
 
