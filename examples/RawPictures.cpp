@@ -1,0 +1,143 @@
+#include <algorithm>
+#include <cmath>
+
+#include "Emendo/DiagnosticViews.h"
+#include "Emendo/Vignetting.h"
+#include "Emendo/WhiteBalanceRAW.h"
+#include "Pictures.h"
+#include "TestPicture.h"
+
+namespace {
+
+// The lens lets through a third of the light in the corners.
+struct Lens : AttenuationFunction {
+  explicit Lens(float radius) : radius_(radius) {}
+  float Evaluate(float distance, float) const override { return 1 - 0.67f * std::pow(distance / radius_, 2.5f); }
+  float radius_;
+};
+
+void DarkenCorners(const ORVImage& input, ORVImage& output) {
+  const auto centre = input.GetValidRect().GetCenterPoint();
+  const Lens lens(std::hypot(centre.x, centre.y));
+  Fill(output, [&](int x, int y, int channel) {
+    const float light = lens.Evaluate(std::hypot(float(x) - centre.x, float(y) - centre.y), 0);
+    return At<short>(const_cast<ORVImage&>(input), x, y, channel) * light;
+  });
+}
+
+void BrightenCorners(const ORVImage& input, ORVImage& output) {
+  using namespace Orv::Vignetting;
+  const Orv::Rect all = input.GetValidRect();
+  ORVImage dark = MakeColour(all);
+  DarkenCorners(input, dark);
+
+  const auto centre = all.GetCenterPoint();
+  const float radius = std::hypot(centre.x, centre.y);
+  Orv::Lut tone(Orv::kSampleType32f, 32769, Orv::Lut::kLutInitZero),
+      ceiling(Orv::kSampleType32f, 129, Orv::Lut::kLutInitZero);
+  for (int i = 0; i < 32769; ++i) tone.BufferAs<float>()[i] = float(i);
+  for (int i = 0; i < 129; ++i) ceiling.BufferAs<float>()[i] = 4;
+  const Orv::Lut gains =
+      ComputeAmplificationLUT_throws<2>(VignettingData(std::make_shared<Lens>(radius)), radius, tone);
+  CorrectVignetting_throws<2>(dark, gains, ceiling, centre, radius, true, {}, {}, all, output);
+}
+
+// A sensor sees more green than red and blue, and white balance multiplies these. The evening is exposed so long that
+// the green of the sun is clipped. Darkened afterwards, the sun is pink.
+constexpr std::array<float, 3> kScales{1.9f, 1, 1.6f};
+constexpr float kExposure = 1.5f, kDarker = 1 / 1.9f;
+
+ORVImage Expose(const ORVImage& input) {
+  ORVImage raw = MakeColour(input.GetValidRect());
+  Fill(raw, [&](int x, int y, int channel) {
+    const float light = std::pow(At<short>(const_cast<ORVImage&>(input), x, y, channel) / 32767.f, 2.2f);
+    return std::min(kExposure * light / kScales[channel], 1.f) * 32767;
+  });
+  return raw;
+}
+void Develop(ORVImage& picture, float exposure) {
+  Fill(picture, [&](int x, int y, int channel) {
+    return std::pow(exposure * At<short>(picture, x, y, channel) / 32767, 1 / 2.2f) * 32767;
+  });
+}
+
+void BalanceClippedSun(const ORVImage& input, ORVImage& output) {
+  const std::array scales{kDarker * kScales[0], kDarker * kScales[1], kDarker * kScales[2]};
+  Orv::WhiteBalanceRAW::ApplyScaleAndClamp_throws<2>(Expose(input), input.GetValidRect(), scales, 32767, output);
+  Develop(output, 1);
+}
+
+// The mean colours of cells of 16 x 16 pixels, as far as these are not clipped. Where all are, the light was white.
+Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw) {
+  constexpr int kCell = 16;
+  const Orv::Size size((raw.GetWidth() + kCell - 1) / kCell, (raw.GetHeight() + kCell - 1) / kCell);
+  std::array<Orv::Lut, 3> planes;
+  for (Orv::Lut& plane : planes)
+    plane.SetTo(Orv::kSampleType32f, size.GetWidth() * size.GetHeight(), Orv::Lut::kLutInitZero);
+  std::vector<int> counts(planes[0].Size());
+  ForEachSample(raw, [&](auto code, int x, int y, int channel) {
+    if (At<short>(const_cast<ORVImage&>(raw), x, y, 1) == 32767) return;
+    const int cell = y / kCell * size.GetWidth() + x / kCell;
+    planes[channel].BufferAs<float>()[cell] += float(code);
+    counts[cell] += channel == 0;
+  });
+  for (int channel = 0; channel < 3; ++channel)
+    for (std::size_t cell = 0; cell < counts.size(); ++cell) {
+      float& value = planes[channel].BufferAs<float>()[cell];
+      value = counts[cell] > 0 ? value / float(counts[cell]) : 32767 / kScales[channel];
+    }
+  return {kCell, size, planes[0], planes[1], planes[2]};
+}
+
+void RecoverSun(const ORVImage& input, ORVImage& output) {
+  using namespace Orv::WhiteBalanceRAW;
+  const ORVImage raw = Expose(input);
+  const auto falling = [](float width) {
+    HlrLUTParameters weights{{}, 100};
+    for (int i = 0; i < 200; ++i) weights.table.push_back(std::exp(-float(i) / (100 * width)));
+    return weights;
+  };
+  RecoverHighlightsAndApplyWBScales_LinearRGB_throws<2>(raw, 0, input.GetValidRect(), kScales[0], kScales[1],
+                                                        kScales[2], 32767, true, FindHues(raw), falling(1),
+                                                        falling(0.5f), falling(0.2f), nullptr, false, {}, output);
+  Develop(output, kDarker);
+}
+
+// Nine views of the same picture, in three rows.
+void ShowViews(const ORVImage& input, ORVImage& output) {
+  constexpr Orv::SampleLayout kInterleaved{9};
+  const Orv::Size size(input.GetWidth() / 3, input.GetHeight() / 3);
+  const Orv::Rect all = Orv::Rect::FromSize(size);
+  ORVImage picture = MakeTestPicture(size), pixels = MakeImage(all, Orv::kSampleType8u, kInterleaved),
+           mask = MakeGrey(all, Orv::kSampleType32f), grey = MakeGrey(all, Orv::kSampleType8u);
+  Fill(pixels, [&](int x, int y, int channel) { return At<short>(picture, x, y, channel) / 128; });
+  Fill(mask, [&](int x, int y, int) { return std::max(0.f, 1 - std::hypot(float(x - 200), float(y - 130)) / 130); });
+
+  int count = 0;
+  const auto show = [&](const auto& paint) {
+    ORVImage view = MakeImage(all, Orv::kSampleType8u, kInterleaved);
+    paint(view);
+    const int left = count % 3 * size.GetWidth(), top = count / 3 * size.GetHeight();
+    ForEachSample(view, [&](auto value, int x, int y, int channel) {
+      At<short>(output, left + x, top + y, channel) = short(value * 128);
+    });
+    ++count;
+  };
+  for (const auto view : {Orv::GetR<2>, Orv::GetG<2>, Orv::GetB<2>, Orv::GetLuminance<2>, Orv::GetChrominance<2>})
+    show([&](ORVImage& to) { view(pixels, to); });
+  show([&](ORVImage& to) {
+    Orv::ComputeGrayScale<2>(picture, grey);
+    Fill(to, [&](int x, int y, int) { return At<std::uint8_t>(grey, x, y); });
+  });
+  show([&](ORVImage& to) { Orv::GetEffectMask<2>(mask, to); });
+  show([&](ORVImage& to) { Orv::GetEffectOverlay<2>(pixels, mask, to); });
+  show([&](ORVImage& to) { Orv::SetConstantColorMask<2>(128, to); });
+}
+
+const Picture pictures[] = {{"dark-corners", DarkenCorners},
+                            {"dark-corners-corrected", BrightenCorners},
+                            {"clipped-sun", BalanceClippedSun},
+                            {"clipped-sun-recovered", RecoverSun},
+                            {"diagnostic-views", ShowViews}};
+
+}  // namespace
