@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Bench.h"
+#include "Pictures.h"
 
 namespace {
 
@@ -40,6 +41,33 @@ const Bench pictures[] = {
      [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
        UnapplyNakaRushton_throws<2>(input, rect, output);
      }},
+};
+
+// A rendering table, after a JPEG picture's curves or before the Naka-Rushton curve.
+template <ColorModel model, JPEGTC jpegTC, auto picture>
+void Render(const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
+  static const std::optional<Lut> decode = MakeCurve(2.2f), encode = MakeCurve(1 / 2.2f);
+  static const std::optional<OneOrThree<Lut>> curves{{MakeCurve(0.9f)}};
+  static const Storage table = [] {
+    Storage cells({65, 65, 65}, 4);
+    for (std::size_t i = 0; i < cells.GetData().size(); ++i)
+      cells.GetData()[i] = model == ColorModel::RGB ? std::pow(float(i % 260) / 259, 0.8f) : i % 4 == 0 ? 10.f : 0.9f;
+    return cells;
+  }();
+  static const std::optional<ApplyRenderingLUTData> data{{table, curves, 1}};
+  ApplyRenderingLUTAndToneCurves_throws<2>(picture(input), rect, model, {}, {}, jpegTC, data, encode, decode, {},
+                                           output);
+}
+
+const Bench renderings[] = {
+    {"ColorRendering: RGB table, JPEG curves, smooth picture", k16, kRGB,
+     Render<ColorModel::RGB, JPEGTC::kCurve, Smooth>},
+    {"ColorRendering: RGB table, JPEG curves, random colours", k16, kRGB,
+     Render<ColorModel::RGB, JPEGTC::kCurve, Random>},
+    {"ColorRendering: RGB table, Naka-Rushton, smooth picture", k16, kRGB,
+     Render<ColorModel::RGB, JPEGTC::kNakaRushton, Smooth>},
+    {"ColorRendering: HSV table, JPEG curves, smooth picture", k16, kRGB,
+     Render<ColorModel::HSV, JPEGTC::kCurve, Smooth>},
 };
 
 // The milliseconds are those of a table of 65 x 65 x 65 cells; the picture beside it does not count. The nodes 0 to 63

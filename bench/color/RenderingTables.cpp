@@ -1,12 +1,11 @@
 #include <cmath>
-#include <random>
 
 #include "Bench.h"
 #include "Emendo/AdobeColorPart1.h"
 #include "Emendo/ApplyRenderingLUT.h"
 #include "Emendo/ColorGrading.h"
 #include "Emendo/ColorLookup.h"
-#include "Images.h"
+#include "Pictures.h"
 
 namespace {
 
@@ -20,24 +19,6 @@ const std::vector<float>& Table() {
     return cells;
   }();
   return table;
-}
-
-// Pictures whose neighbours read the same cells, and pictures whose don't.
-template <class Code>
-ORVImage Paint(const ORVImage& model, const Code& code) {
-  ORVImage picture = MakeColour(model.GetValidRect());
-  Fill(picture, code);
-  return picture;
-}
-const ORVImage& Smooth(const ORVImage& model) {
-  static const ORVImage picture =
-      Paint(model, [](int x, int y, int plane) { return (x * (plane + 1) + y * 2) % 32768; });
-  return picture;
-}
-const ORVImage& Random(const ORVImage& model) {
-  static std::minstd_rand random;
-  static const ORVImage picture = Paint(model, [](int, int, int) { return random() >> 16; });
-  return picture;
 }
 
 const Bench benches[] = {

@@ -92,6 +92,29 @@ struct RenderingScalesAndColorFilterData {
   float colorFilter;
 };
 
+// Renders a picture. Its colours are decoded (linear ones are as they are, others follow `jpegTC`), go through the
+// scales and the table, each if there is one, may become grey, and are encoded: with `tcJPEG` where `tcJPEGInv` has
+// decoded them, otherwise with the Naka-Rushton curve.
+template <int Variant>
+void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& rect, ColorModel colorModel,
+                                           IsRenderingBW isRenderingBW, IsLinear isLinear, JPEGTC jpegTC,
+                                           const std::optional<ApplyRenderingLUTData>& lutData,
+                                           const std::optional<Lut>& tcJPEG, const std::optional<Lut>& tcJPEGInv,
+                                           const std::optional<RenderingScalesAndColorFilterData>& scalesAndColorFilter,
+                                           ORVImage& output);
+
+// How colourful a picture is in the space of a matrix, from 0 to 1: above 0.1 at least ten pixels leave its gamut. The
+// whole image must be valid. The first form reads the codes through a curve. The second one takes linear colours that
+// are brightened by some stops; its first result is there if `computeFirst` asks for it, the other one, which clips the
+// colours and applies another matrix, if there is one.
+template <int Variant>
+float EstimateColorIntent_JPEGWithColorFilter_throws(const ORVImage& image, const Lut& lut,
+                                                     const Matrix33<float>& matrix);
+template <int Variant>
+std::tuple<std::optional<float>, std::optional<float>> EstimateColorIntent_Linear_throws(
+    const ORVImage& image, float brightness, const Matrix33<float>& matrix, bool computeFirst,
+    const std::optional<Matrix33<float>>& secondMatrix);
+
 // ---- Rendering tables -----------------------------------------------------------------------------------------------
 //
 // These compute what a range of cells becomes. `renderingLUT` holds the colours to render, `outputLUT` gets the
@@ -219,6 +242,10 @@ extern template EMENDO_API decltype(ConvertFromSensorColorToWorkingColor_throws<
     ConvertFromSensorColorToWorkingColor_throws<2>;
 extern template EMENDO_API decltype(ApplyNakaRushton_throws<2>) ApplyNakaRushton_throws<2>;
 extern template EMENDO_API decltype(UnapplyNakaRushton_throws<2>) UnapplyNakaRushton_throws<2>;
+extern template EMENDO_API decltype(ApplyRenderingLUTAndToneCurves_throws<2>) ApplyRenderingLUTAndToneCurves_throws<2>;
+extern template EMENDO_API decltype(EstimateColorIntent_JPEGWithColorFilter_throws<2>)
+    EstimateColorIntent_JPEGWithColorFilter_throws<2>;
+extern template EMENDO_API decltype(EstimateColorIntent_Linear_throws<2>) EstimateColorIntent_Linear_throws<2>;
 
 extern template EMENDO_API decltype(ComputeRGBLUT_Raw_throws<2>) ComputeRGBLUT_Raw_throws<2>;
 extern template EMENDO_API decltype(ComputeRGBLUT_JPEG_throws<2>) ComputeRGBLUT_JPEG_throws<2>;

@@ -1,0 +1,149 @@
+#include "Emendo/ColorRendering.h"
+
+#include "color/Gamut.h"
+#include "color/HsvCells.h"
+#include "color/RenderingTable.h"
+#include "color/ToneCurves.h"
+#include "pix/Images.h"
+#include "pix/Run.h"
+
+namespace Orv::ColorRendering {
+
+namespace {
+
+using Pix::F32;
+using Color = Pix::RGB<F32>;
+
+// How the codes of a picture stand for colours from 0 to 1.
+class Coding {
+ public:
+  Coding(IsLinear isLinear, JPEGTC jpegTC, const std::optional<Lut>& tcJPEG, const std::optional<Lut>& tcJPEGInv)
+      : isLinear_(isLinear != IsLinear::kNo), jpegTC_(jpegTC) {
+    if (HasCurves()) {
+      PRECONDITION(tcJPEG);
+      PRECONDITION(tcJPEGInv);
+    }
+    if (tcJPEG) encode_.emplace(*tcJPEG);
+    if (tcJPEGInv) decode_.emplace(*tcJPEGInv);
+  }
+
+  Color Decode(const Color& codes) const {
+    if (isLinear_) return kPerCode * codes;
+    if (jpegTC_ == JPEGTC::kCurve) return kPerCode * PerChannel(codes, *decode_);
+    if (jpegTC_ == JPEGTC::kNakaRushton) return InverseNakaRushtonHuePreserving(Clamp(kPerCode * codes, 0.f, 1.f));
+    return {};
+  }
+  Color Encode(const Color& color) const {
+    if (HasCurves()) return PerChannel(kWhite<> * color, *encode_);
+    return kWhite<> * NakaRushtonHuePreserving(color);
+  }
+  F32 Encode(const F32& grey) const { return HasCurves() ? (*encode_)(kWhite<> * grey) : NakaRushton(grey) * kWhite<>; }
+
+ private:
+  bool HasCurves() const { return !isLinear_ && jpegTC_ == JPEGTC::kCurve; }
+
+  bool isLinear_;
+  JPEGTC jpegTC_;
+  std::optional<FloatTable> encode_, decode_;
+};
+
+// A table of what becomes of hues, saturations and values. It borrows the cells.
+class HsvTable {
+ public:
+  explicit HsvTable(const Lut3D::Storage& table) : cells_(table.GetData().data()) {
+    std::uint64_t size = 4;
+    for (const std::uint64_t nodes : table.GetShape()) {
+      PRECONDITION(nodes >= 2 && nodes <= Pix::kMostNodes && "Invalid shape of the HSV table.");
+      size *= nodes;
+      PRECONDITION(size <= std::min<std::uint64_t>(table.GetData().size(), INT32_MAX) && "The HSV table is too short.");
+    }
+    const auto [saturations, hues, values] = table.GetShape();
+    width_ = int(saturations), height_ = int(hues);
+    lastSaturation_ = float(saturations - 2), hueScale_ = float(hues - 1) / 360, lastValue_ = float(values - 2);
+  }
+
+  Color operator()(const Color& color) const {
+    const auto [hue, saturation, value] = RGBToHSV(color);
+    // A hue of 360 lies on the last node, which has no neighbour.
+    const F32 hueNode = Clamp(hueScale_ * hue, 0.f, std::nextafter(float(height_ - 1), 0.f));
+    const auto [shift, saturationFactor, valueFactor, unused] = Pix::Detail::TrilinearLookup<F32>(
+        {lastSaturation_ * Clamp(saturation, 0.f, 1.f), hueNode, lastValue_ * Clamp(value, 0.f, 1.f)}, cells_, width_,
+        height_);
+    const F32 shifted = hue + shift;
+    const F32 wrapped = Select(shifted < 0.f, shifted + 360.f, Select(shifted > 360.f, shifted - 360.f, shifted));
+    return HSVToRGB(Color{wrapped, saturation * saturationFactor, value * valueFactor});
+  }
+
+ private:
+  const float* cells_;
+  int width_, height_;
+  float lastSaturation_, hueScale_, lastValue_;
+};
+
+// The curves that follow an HSV table.
+class FinalCurves {
+ public:
+  explicit FinalCurves(const OneOrThree<Lut>& curves) {
+    const Lut* const one = std::get_if<Lut>(&curves.curves);
+    if (one && one->Size() == 256)
+      short_.emplace(*one, 255);
+    else
+      curves_.emplace(curves);
+  }
+  Color operator()(const Color& color) const {
+    if (curves_) return curves_->ApplyToColors(color);
+    return ApplyHuePreserving(color, [this](const F32& x) { return (*short_)(254.f * x); });
+  }
+
+ private:
+  std::optional<ToneCurves> curves_;
+  std::optional<FloatTable> short_;
+};
+
+}  // namespace
+
+template <int Variant>
+void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& rect, ColorModel colorModel,
+                                           IsRenderingBW isRenderingBW, IsLinear isLinear, JPEGTC jpegTC,
+                                           const std::optional<ApplyRenderingLUTData>& lutData,
+                                           const std::optional<Lut>& tcJPEG, const std::optional<Lut>& tcJPEGInv,
+                                           const std::optional<RenderingScalesAndColorFilterData>& scalesAndColorFilter,
+                                           ORVImage& output) {
+  const Coding coding(isLinear, jpegTC, tcJPEG, tcJPEGInv);
+  std::optional<FinalCurves> curves;
+  if (lutData && lutData->toneCurves) curves.emplace(*lutData->toneCurves);
+  std::optional<RenderingTable> rgbTable;
+  std::optional<HsvTable> hsvTable;
+  if (lutData && colorModel == ColorModel::RGB) rgbTable.emplace(lutData->lut.GetData());
+  if (lutData && colorModel == ColorModel::HSV) hsvTable.emplace(lutData->lut);
+  const auto scaled = FindScaledGamut(scalesAndColorFilter);
+
+  // `color` is what `original` becomes in the gamut.
+  const auto applyTable = [&](const Color& original, const Color& color) {
+    if (rgbTable) {
+      const auto [r, g, b, unused] = (*rgbTable)(RenderingTable::kLastNode * Clamp(color, 0.f, 1.f));
+      return Lerp(lutData->mix, color, {r, g, b});
+    }
+    if (!hsvTable) return Color{};
+    Color rendered = (*hsvTable)(original);
+    rendered = scaled ? CompressGamut(scaled->knee, rendered) : Clamp(rendered, 0.f, 1.f);
+    if (curves) rendered = (*curves)(rendered);
+    return Lerp(lutData->mix, color, rendered);
+  };
+  const auto render = [&](const auto& at) {
+    const Color decoded = coding.Decode(at());
+    const Color original = scaled ? scaled->scales * decoded : decoded;
+    Color color = scaled ? CompressGamut(scaled->knee, original) : original;
+    if (lutData) color = applyTable(original, color);
+    color = Clamp(color, 0.f, 1.f);
+    if (isRenderingBW == IsRenderingBW::kNo) return coding.Encode(color);
+    const F32 grey = coding.Encode(0.390625f * color[0] + 0.546875f * color[1] + 0.0625f * color[2]);
+    return Color{grey, grey, grey};
+  };
+  const auto source = Pix::Planes<const std::int16_t>(input, rect);
+  Pix::ProcessRegion(Pix::Kernel<F32>(source, render), Pix::Planes<std::int16_t>(output, rect));
+}
+
+template EMENDO_API decltype(ApplyRenderingLUTAndToneCurves_throws<2>) ApplyRenderingLUTAndToneCurves_throws<2>;
+
+}  // namespace Orv::ColorRendering
