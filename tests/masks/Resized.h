@@ -1,0 +1,22 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+#include "Images.h"
+
+// A pixel of an image that is scaled by these factors, linearly, without its last rounding. Beyond the image its edge
+// is repeated; with a frame around it, the columns and rows of that are not counted.
+template <class T>
+float Resized(const ORVImage& image, float scaleX, float scaleY, int x, int y, int channel = 0, int frame = 0) {
+  const float u = (x + 0.5f) * (1 / scaleX) - 0.5f, v = (y + 0.5f) * (1 / scaleY) - 0.5f;
+  const float left = std::floor(u), top = std::floor(v);
+  const auto sample = [&](float column, float row) {
+    const int i = int(std::clamp(column + frame, 0.f, image.GetWidth() - 1.f));
+    const int j = int(std::clamp(row + frame, 0.f, image.GetHeight() - 1.f));
+    return float(At<T>(const_cast<ORVImage&>(image), i, j, channel));
+  };
+  const auto between = [](float t, float a, float b) { return (b - a) * t + a; };
+  return between(u - left, between(v - top, sample(left, top), sample(left, top + 1)),
+                 between(v - top, sample(left + 1, top), sample(left + 1, top + 1)));
+}
