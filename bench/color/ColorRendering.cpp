@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "Bench.h"
-#include "Pictures.h"
+#include "color/Pictures.h"
 
 namespace {
 

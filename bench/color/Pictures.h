@@ -1,12 +1,21 @@
 #pragma once
 
+#include <cmath>
 #include <random>
 
 #include "Images.h"
 
-// Pictures whose neighbours read the same cells of a table, and pictures whose don't. They have the size of the first
-// image that is asked for.
+// A table of colours in codes.
+inline const std::vector<float>& Table() {
+  static const std::vector<float> table = [] {
+    std::vector<float> cells(65 * 65 * 65 * 4);
+    for (std::size_t i = 0; i < cells.size(); ++i) cells[i] = 32767 * std::pow(float(i % 260) / 259, 0.8f);
+    return cells;
+  }();
+  return table;
+}
 
+// Pictures whose neighbours read the same cells, and pictures whose don't.
 template <class Code>
 ORVImage Paint(const ORVImage& model, const Code& code) {
   ORVImage picture = MakeColour(model.GetValidRect());

@@ -1,25 +1,14 @@
-#include <cmath>
-
 #include "Bench.h"
 #include "Emendo/AdobeColorPart1.h"
 #include "Emendo/ApplyRenderingLUT.h"
 #include "Emendo/ColorGrading.h"
 #include "Emendo/ColorLookup.h"
-#include "Pictures.h"
+#include "color/Pictures.h"
 
 namespace {
 
 constexpr auto k16 = Orv::kSampleType16s;
 constexpr auto kRGB = Orv::kSampleLayoutRGB_Planar;
-
-const std::vector<float>& Table() {
-  static const std::vector<float> table = [] {
-    std::vector<float> cells(65 * 65 * 65 * 4);
-    for (std::size_t i = 0; i < cells.size(); ++i) cells[i] = 32767 * std::pow(float(i % 260) / 259, 0.8f);
-    return cells;
-  }();
-  return table;
-}
 
 const Bench benches[] = {
     {"ApplyRenderingLUT_throws, smooth picture", k16, kRGB,

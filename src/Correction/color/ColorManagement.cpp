@@ -1,0 +1,102 @@
+#include "Emendo/ColorManagement.h"
+
+#include "color/HistogramCounter.h"
+#include "color/ManagedColors.h"
+#include "pix/Run.h"
+
+namespace Orv::ColorManagement {
+
+namespace {
+
+// Blue, green, red and alpha, as bytes.
+template <class T>
+auto ToDisplay(const float* table) {
+  return [table](const auto& at) -> Components {
+    const Color codes = ToRGB(at());
+    if (table != nullptr) return LookUp(table, codes, kWhite<T>);
+    const auto [r, g, b] = 255 / kWhite<T> * codes;
+    return {b, g, r, 255.f};
+  };
+}
+
+auto ToExport(const float* table) {
+  return [table](const auto& at) -> Color {
+    const Color codes = ToRGB(at());
+    if (table == nullptr) return codes;
+    const auto [r, g, b, unused] = LookUp(table, codes);
+    return {r, g, b};
+  };
+}
+
+F32 GetBin(const F32& code) { return Floor((code + 0.5f) * (1 / 128.f)); }
+
+auto FindBins(const float* table, bool cmyk) {
+  return [=](const auto& at) -> Components {
+    if (cmyk) {
+      const auto [c, m, y, k] = LookUp(table, ToRGB(at()));
+      return {GetBin(c), GetBin(m), GetBin(y), GetBin(k)};
+    }
+    const auto [r, g, b] = PerChannel(ToExport(table)(at), RoundToCode<F32>);
+    return {GetBin(r), GetBin(g), GetBin(b), GetBin(0.3f * r + 0.59f * g + 0.11f * b)};
+  };
+}
+
+}  // namespace
+
+template <int Variant>
+void Display_throws(const ORVImage& input, const Rect& rect, const float* lut, ORVImage& output) {
+  const auto display = [&]<class T>(std::type_identity<T>) {
+    OpenPicture<T>(input, rect, [&](const auto& picture) {
+      Pix::ProcessRegion(Pix::Kernel<F32>(picture, ToDisplay<T>(lut)), Pix::Interleaved<std::uint8_t, 4>(output, rect));
+    });
+  };
+  const SampleType type = TypeSafe::CheckedEnum<SampleType, kSampleType8u, kSampleType16s>(input.GetSampleType());
+  if (type == kSampleType8u)
+    display(std::type_identity<std::uint8_t>());
+  else
+    display(std::type_identity<std::int16_t>());
+}
+
+template <int Variant>
+void DisplayWithHistogram_throws(const ORVImage& input, const Rect& rect, const float* displayLut,
+                                 const float* histogramLut, ORVImage& output, Histogram::Arrays& histograms,
+                                 bool cmyk) {
+  OpenPicture<std::int16_t>(input, rect, [&](const auto& picture) {
+    const auto destination = Pix::Interleaved<std::uint8_t, 4>(output, rect);
+    const unsigned first = cmyk ? Histogram::kCyan : Histogram::kRed;
+    const auto counter = CountInto(histograms, input.GetValidRect(), first, first + 1, first + 2, first + 3);
+    PRECONDITION((histogramLut != nullptr || !cmyk) && "Missing table.");
+
+    const auto display = Pix::Kernel<F32>(picture, ToDisplay<std::int16_t>(displayLut));
+    const auto bins = Pix::Kernel<F32, {}, std::uint8_t>(picture, FindBins(histogramLut, cmyk));
+    Pix::ProcessRegion(Pix::Zip(display, bins), Pix::Zip(destination, counter));
+  });
+}
+
+template <int Variant>
+void ExportRGB_throws(const ORVImage& input, const Rect& rect, const float* lut, ORVImage& output) {
+  OpenPicture<std::int16_t>(input, rect, [&](const auto& picture) {
+    const auto colors = ToExport(lut);
+    if (output.GetSampleType() == kSampleType32f)
+      Pix::ProcessRegion(Pix::Kernel<F32>(picture, [=](const auto& at) { return kPerCode * colors(at); }),
+                         Pix::Planes<float>(output, rect));
+    else
+      Pix::ProcessRegion(Pix::Kernel<F32>(picture, colors), Pix::Planes<std::int16_t>(output, rect));
+  });
+}
+
+template <int Variant>
+void ExportCMYK_throws(const ORVImage& input, const Rect& rect, const float* lut, ORVImage& output) {
+  OpenPicture<std::int16_t>(input, rect, [&](const auto& picture) {
+    PRECONDITION(lut != nullptr && "Missing table.");
+    const auto inks = Pix::Kernel<F32>(picture, [lut](const auto& at) { return LookUp(lut, ToRGB(at())); });
+    Pix::ProcessRegion(inks, Pix::Planes<std::int16_t, kSampleLayoutCMYK_Planar>(output, rect));
+  });
+}
+
+template EMENDO_API decltype(Display_throws<2>) Display_throws<2>;
+template EMENDO_API decltype(DisplayWithHistogram_throws<2>) DisplayWithHistogram_throws<2>;
+template EMENDO_API decltype(ExportRGB_throws<2>) ExportRGB_throws<2>;
+template EMENDO_API decltype(ExportCMYK_throws<2>) ExportCMYK_throws<2>;
+
+}  // namespace Orv::ColorManagement

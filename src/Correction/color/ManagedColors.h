@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Emendo/CheckedValue.h"
+#include "color/RenderingTable.h"
+#include "pix/Images.h"
+#include "shared/Codes.h"
+
+// What all conversions of colour management begin with: pictures of several layouts, and the host's tables.
+
+namespace Orv::ColorManagement {
+
+using Pix::F32;
+using Color = Pix::RGB<F32>;
+using Components = std::array<F32, 4>;
+
+// The colour of a pixel: where it has four components, they are blue, green, red and another.
+inline Color ToRGB(const Color& rgb) { return rgb; }
+inline Color ToRGB(const Components& bgra) { return {bgra[2], bgra[1], bgra[0]}; }
+
+// Calls a function with the picture as a source of one of these kinds of pixels.
+template <class T, class Function>
+void OpenPicture(const ORVImage& input, const Rect& rect, const Function& function) {
+  constexpr SampleLayout kPlanar = kSampleLayoutRGB_Planar, kRGB{9}, kBGRA{13};
+  const SampleLayout layout = TypeSafe::CheckedEnum<SampleLayout, kPlanar, kRGB, kBGRA>(input.GetSampleLayout());
+  if (layout == kPlanar)
+    function(Pix::Planes<const T>(input, rect));
+  else if (layout == kRGB)
+    function(Pix::Interleaved<const T, 3>(input, rect));
+  else
+    function(Pix::Interleaved<const T, 4>(input, rect));
+}
+
+// What a table holds for a colour in codes.
+[[gnu::noinline]] inline Components LookUp(const float* table, const Color& codes, float white = kWhite<>) {
+  return RenderingTable(table)(PerChannel(
+      codes, [scale = RenderingTable::kLastNode / white](const F32& code) { return Max(code, 0.f) * scale; }));
+}
+
+}  // namespace Orv::ColorManagement
