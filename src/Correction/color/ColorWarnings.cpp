@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "Emendo/ColorManagement.h"
 #include "OrvFramework/Color.h"
@@ -14,17 +15,16 @@ namespace {
 constexpr int kShadow = 0x01, kHighlight = 0x08;
 constexpr int kMovedBySecond = 0x40, kMovedByFirst = 0x80;
 
-Color Move(const Color& codes, const float* table) {
-  if (table == nullptr) return codes;
-  const auto [r, g, b, unused] = LookUp(table, codes);
-  return PerChannel(Color{r, g, b}, RoundToCode<F32>);
-}
+// Takes the colours to where a table moves them. The result has the warning where one can see it.
+F32::Mask MoveAndWarn(const float* table, int warning, Color& color) {
+  if (table == nullptr) return 0;
+  const auto [r, g, b, unused] = LookUp(table, color);
+  const Color before = std::exchange(color, PerChannel(Color{r, g, b}, RoundToCode<F32>));
 
-F32::Mask IsVisible(const Color& a, const Color& b) {
   // Differences in the dark count less.
   const auto weigh = [](const F32& code) { return Min(code, Floor(Min(code * code * (4 * kPerCode), kWhite<>))); };
-  const auto difference = [&](int i) { return Abs(weigh(a[i]) - weigh(b[i])); };
-  return Max(Max(difference(0), difference(1)), difference(2)) > 1024.f;
+  const auto difference = [&](int i) { return Abs(weigh(before[i]) - weigh(color[i])); };
+  return (Max(Max(difference(0), difference(1)), difference(2)) > 1024.f) & warning;
 }
 
 using RGBBytes = std::array<unsigned char, 3>;
@@ -50,8 +50,9 @@ void ComputeClippingAndOutOfGamutMap_throws(const ORVImage& input, const Rect& r
                                             const float* secondLut, ORVImage& map) {
   OpenPicture<std::int16_t>(input, rect, [&](const auto& picture) {
     const auto warnings = Pix::Kernel<F32>(picture, [=](const auto& at) {
-      const Color original = ToRGB(at()), first = Move(original, firstLut), second = Move(first, secondLut);
-      F32::Mask flags = (IsVisible(first, original) & kMovedByFirst) | (IsVisible(first, second) & kMovedBySecond);
+      const Color original = ToRGB(at());
+      Color color = original;
+      F32::Mask flags = MoveAndWarn(firstLut, kMovedByFirst, color) | MoveAndWarn(secondLut, kMovedBySecond, color);
       for (int i = 0; i < 3; ++i)
         flags = flags | ((original[i] <= 256.f) & (kShadow << i)) | ((original[i] >= 32511.f) & (kHighlight << i));
       return flags;

@@ -1,0 +1,207 @@
+#include "Emendo/ToneCurve.h"
+
+#include "color/HistogramCounter.h"
+#include "pix/BatchMath.h"
+#include "shared/CodeTable.h"
+#include "shared/Codes.h"
+#include "shared/Log.h"
+#include "shared/MaskSampling.h"
+
+namespace Orv::ToneCurve {
+
+namespace {
+
+using Pix::F16;
+using Code = std::int16_t;
+using Codes = Pix::RGB<CodeBatch>;
+using Color = Pix::RGB<F16>;
+
+constexpr float kToByte = 255 / kWhite<>;
+
+Color ToColor(const Codes& codes) { return {ToNumbers(codes[0]), ToNumbers(codes[1]), ToNumbers(codes[2])}; }
+Codes RoundColor(const Color& color) { return {ToCodes(color[0]), ToCodes(color[1]), ToCodes(color[2])}; }
+
+F16 GetMean(const Color& color) { return (color[0] + color[1] + color[2]) / 3.f; }
+F16 GetLuminance(const Color& color) { return 0.299f * color[0] + 0.587f * color[1] + 0.114f * color[2]; }
+
+template <class Entry>
+const Entry* GetCodeTable(const Lut& table) {
+  const Entry* const entries = table.BufferAs<Entry>();
+  PRECONDITION(table.Size() >= kCodes && "The tone curve is too short.");
+  return entries;
+}
+
+Codes Invert(const Codes& codes) {
+  return PerChannel(codes, [](const CodeBatch& code) { return Code(kWhite<>) - Max(code, CodeBatch(0)); });
+}
+
+// A curve for each channel, or none.
+class ChannelCurves {
+ public:
+  explicit ChannelCurves(const std::array<Lut, 3>* curves) {
+    for (std::size_t i = 0; curves != nullptr && i < 3; ++i)
+      if ((*curves)[i].IsInitialized()) tables_[i] = GetCodeTable<Code>((*curves)[i]);
+  }
+  Codes operator()(const Codes& codes) const {
+    const auto apply = [&](int i) { return tables_[i] == nullptr ? codes[i] : LookUp(tables_[i], codes[i]); };
+    return {apply(0), apply(1), apply(2)};
+  }
+
+ private:
+  std::array<const Code*, 3> tables_{};
+};
+
+// Changes the luminance, and keeps what the colour has beside it.
+class MasterCurve {
+ public:
+  explicit MasterCurve(const Lut* curve) : table_(curve == nullptr ? nullptr : GetCodeTable<std::int32_t>(*curve)) {}
+  Codes operator()(const Codes& codes) const {
+    if (table_ == nullptr) return codes;
+    const Color color = ToColor(codes);
+    const auto& [r, g, b] = color;
+    const F16 u = -0.14713f * r - 0.28886f * g + 0.436f * b;
+    const F16 v = 0.615f * r - 0.51499f * g - 0.10001f * b;
+    const F16 y = Pix::Convert<float>(LookUp(table_, GetLuminance(color)));
+    return RoundColor(Clamp(Color{y + 1.13983f * v, y - 0.39465f * u - 0.5806f * v, y + 2.03211f * u}, 0.f, kWhite<>));
+  }
+
+ private:
+  const std::int32_t* table_;
+};
+
+// An S through black, middle grey and white, for a strength above 0; below, its mirror image.
+Codes ApplyContrastCurve(const F16& strength, const Codes& codes) {
+  const F16 slope = strength * kPerCode, offset = 1.f - strength * 0.5f;
+  return RoundColor(PerChannel(ToColor(codes), [&](const F16& code) {
+    const auto isDark = code < 16383.5f;
+    const F16 fromEnd = Select(isDark, code, kWhite<> - code);
+    const F16 value = (fromEnd * slope + offset) * fromEnd;
+    return Select(isDark, value, kWhite<> - value);
+  }));
+}
+
+// The same contrast everywhere, or another one for each pixel.
+class Contrast {
+ public:
+  Contrast(int contrast, const std::vector<MaskWithParams<LocalContrastParams>>& masks)
+      : contrast_(float(contrast)), masks_(SampleMasks(masks)) {}
+  template <class At>
+  Codes operator()(const At& at) const {
+    if (masks_.empty()) return contrast_ == 0 ? at() : ApplyContrastCurve(contrast_ * 0.01f, at());
+    F16 sum = contrast_;
+    for (const auto& [mask, local] : masks_) sum += mask(at.template As<F16>()) * float(local.contrast);
+    return ApplyContrastCurve(Clamp(sum, -200.f, 200.f) * 0.01f, at());
+  }
+
+ private:
+  float contrast_;
+  std::vector<SampledMask<LocalContrastParams>> masks_;
+};
+
+}  // namespace
+
+template <int Variant>
+void InvertImageAndApplyToneCurve(const ORVImage& image, const Rect& rect, InvertImage invert,
+                                  const std::array<Lut, 3>* curves, ORVImage& output) {
+  const auto source = Pix::Planes<const Code>(image, rect);
+  const auto destination = Pix::Planes<Code>(output, rect);
+  const auto toned = Pix::Kernel<CodeBatch>(source, [invert, apply = ChannelCurves(curves)](const auto& at) {
+    return apply(invert == InvertImage::kNo ? at() : Invert(at()));
+  });
+  Pix::ProcessRegion(toned, destination);
+}
+
+template <int Variant>
+void InvertImageAndApplyToneCurveWithHistogram(const ORVImage& image, const Rect& rect, InvertImage invert,
+                                               const std::array<Lut, 3>* curves,
+                                               const std::array<Lut, 3>* histogramCurves, ORVImage& output,
+                                               Histogram::Arrays& histograms) {
+  using namespace Histogram;
+  const auto source = Pix::Planes<const Code>(image, rect);
+  const auto destination = Pix::Planes<Code>(output, rect);
+  const auto counter = CountInto(histograms, rect, kMaster, kRed, kGreen, kBlue);
+  const auto bins = Pix::Kernel<CodeBatch, {}, std::uint8_t>(
+      source, [invert, apply = ChannelCurves(histogramCurves)](const auto& at) {
+        const Codes codes = invert == InvertImage::kNo ? at() : Invert(at());
+        const auto [r, g, b] = kToByte * ToColor(codes);
+        return std::array{GetMean(ToColor(apply(codes))) * kToByte, r, g, b};
+      });
+  const auto toned = Pix::Kernel<CodeBatch>(source, [invert, apply = ChannelCurves(curves)](const auto& at) {
+    return apply(invert == InvertImage::kNo ? at() : Invert(at()));
+  });
+  Pix::ProcessRegion(Pix::Zip(toned, bins), Pix::Zip(destination, counter));
+}
+
+template <int Variant>
+void ApplyToneCurveAndContrast_throws(const ORVImage& image, const Rect& rect, const std::array<Lut, 3>* curves,
+                                      const Lut* masterCurve, int contrast,
+                                      const std::vector<MaskWithParams<LocalContrastParams>>& masks,
+                                      const Rect& outputRect, ORVImage& output) {
+  const auto source = Pix::Planes<const Code>(image, rect);
+  const auto destination = Pix::Planes<Code>(output, outputRect);
+  const auto toned = Pix::Kernel<CodeBatch>(
+      source, [first = Contrast(contrast, masks), second = ChannelCurves(curves),
+               third = MasterCurve(masterCurve)](const auto& at) { return third(second(first(at))); });
+  Pix::ProcessRegion(toned, destination);
+}
+
+template <int Variant>
+void ApplyToneCurveAndContrastWithHistogram_throws(const ORVImage& image, const Rect& rect,
+                                                   const std::array<Lut, 3>* curves,
+                                                   const std::array<Lut, 3>* histogramCurves, const Lut* masterCurve,
+                                                   int contrast,
+                                                   const std::vector<MaskWithParams<LocalContrastParams>>& masks,
+                                                   const Rect& outputRect, ORVImage& output,
+                                                   Histogram::Arrays& histograms) {
+  using namespace Histogram;
+  const auto source = Pix::Planes<const Code>(image, rect);
+  const auto destination = Pix::Planes<Code>(output, outputRect);
+  const auto counter = CountInto(histograms, image.GetValidRect(), kMaster, kRed, kGreen, kBlue, kLuminance);
+  const auto contrasted = Pix::Kernel<CodeBatch>(source, Contrast(contrast, masks));
+  const auto curved =
+      Pix::Kernel<CodeBatch>(contrasted, [apply = ChannelCurves(curves)](const auto& at) { return apply(at()); });
+  const auto toned =
+      Pix::Kernel<CodeBatch>(curved, [apply = MasterCurve(masterCurve)](const auto& at) { return apply(at()); });
+  const auto bins = Pix::Kernel<CodeBatch, {}, std::uint8_t>(
+      Pix::Zip(contrasted, curved), [apply = ChannelCurves(histogramCurves)](const auto& at) {
+        const auto [before, after] = at();
+        const auto [r, g, b] = kToByte * ToColor(before);
+        return std::array{GetMean(ToColor(apply(before))) * kToByte, r, g, b, GetLuminance(ToColor(after)) * kToByte};
+      });
+  Pix::ProcessRegion(Pix::Zip(toned, bins), Pix::Zip(destination, counter));
+}
+
+template <int Variant>
+void ApplyToneCurveAndContrastForPicker_throws(const ORVImage& image, const Rect& rect,
+                                               const std::array<Lut, 3>* curves, int contrast, ToneCurveMode mode,
+                                               const std::vector<MaskWithParams<LocalContrastParams>>& masks,
+                                               const Rect& outputRect, ORVImage& output) {
+  const auto source = Pix::Planes<const Code>(image, rect);
+  const Contrast apply(contrast, masks);
+  const auto showAsGrey = [&](F16 (*measure)(const Color&)) {
+    const auto destination = Pix::Grey<std::uint8_t>(output, outputRect);
+    const auto view = Pix::Kernel<CodeBatch>(source, [=, &apply, finish = ChannelCurves(curves)](const auto& at) {
+      return measure(ToColor(finish(apply(at)))) * kToByte;
+    });
+    Pix::ProcessRegion(view, destination);
+  };
+  if (mode == ToneCurveMode::kRGB)
+    Pix::ProcessRegion(Pix::Kernel<CodeBatch>(source, [&](const auto& at) { return kToByte * ToColor(apply(at)); }),
+                       Pix::Planes<std::uint8_t>(output, outputRect));
+  else if (mode == ToneCurveMode::kMaster)
+    showAsGrey(GetMean);
+  else if (mode == ToneCurveMode::kLuminance)
+    showAsGrey(GetLuminance);
+  else if (mode == ToneCurveMode{0} || mode == ToneCurveMode{4})
+    LogFormatted("{} unexpected ToneCurveMode: {} ", "Orv::ToneCurve::ApplyToneCurveAndContrastForPicker_throws",
+                 int(mode));
+}
+
+template EMENDO_API decltype(InvertImageAndApplyToneCurve<2>) InvertImageAndApplyToneCurve<2>;
+template EMENDO_API decltype(InvertImageAndApplyToneCurveWithHistogram<2>) InvertImageAndApplyToneCurveWithHistogram<2>;
+template EMENDO_API decltype(ApplyToneCurveAndContrast_throws<2>) ApplyToneCurveAndContrast_throws<2>;
+template EMENDO_API decltype(ApplyToneCurveAndContrastWithHistogram_throws<2>)
+    ApplyToneCurveAndContrastWithHistogram_throws<2>;
+template EMENDO_API decltype(ApplyToneCurveAndContrastForPicker_throws<2>) ApplyToneCurveAndContrastForPicker_throws<2>;
+
+}  // namespace Orv::ToneCurve
