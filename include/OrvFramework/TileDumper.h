@@ -2,27 +2,25 @@
 
 #include <string>
 
-#include "OrvFramework/Api.h"
-#include "OrvFramework/Image.h"
-
-// Intermediate images, for those who look for a fault.
+#include "OrvFramework/PixelData.h"
 
 namespace Orv {
 
-// Off at first.
+// Whether the host wants to see pictures from the middle of its corrections. Off at first.
 class DumpManager {
  public:
   ORV_API static bool IsDumpEnabled();
   ORV_API static void SetDumpEnabled(bool enabled);
 };
 
-// Drops what it gets; hosts derive from it.
-class TileDumper {
+// Takes such pictures. Hosts derive from it what keeps them.
+class ORV_API TileDumper {
  public:
   enum DumpMode : int {};
 
-  virtual ~TileDumper() = default;
-  virtual void DumpTile(const ORVImage&, const Rect&, const std::string&, DumpMode, int) {}
+  virtual ~TileDumper();
+  virtual void DumpTile(const PixelData& data, const Rect& rect, const std::string& name, DumpMode mode, int number);
+  virtual void DumpTile(const ORVImage& image, const Rect& rect, const std::string& name, DumpMode mode, int number);
 };
 
 }  // namespace Orv

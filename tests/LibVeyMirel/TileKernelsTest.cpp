@@ -35,7 +35,7 @@ void ExpectInside(const Orv::Rect& rect, ORVImage& image, const Wanted& wanted) 
   });
 }
 
-constexpr TileSum kSums[] = {&mirel::vwave_sum_y<2>, &mirel::vwave_sum_cb<2>, &mirel::vwave_sum_cr<2>};
+const TileSum kSums[] = {&mirel::vwave_sum_y<2>, &mirel::vwave_sum_cb<2>, &mirel::vwave_sum_cr<2>};
 
 // Inputs that cover the output in part, or lie beside it, go on with their edge.
 TEST(TileSums, FillTheRectangleAndNothingElse) {

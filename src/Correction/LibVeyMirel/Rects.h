@@ -11,33 +11,55 @@ struct vbRect {
   std::int32_t x = 0, y = 0, width = 0, height = 0;
 };
 
-// Tiles and grids begin with the members of a rectangle, and may be given wherever one is read.
+// Tiles and grids begin with the members of a rectangle, and may be given for one that is only read.
 template <class Record>
 vbRect RectOf(const Record& record) {
   return {record.x, record.y, record.width, record.height};
 }
 
-// Cuts a rectangle down to what lies in the bounds. One that misses them comes out with a width or height below 1.
-inline void vbClipRect(std::int64_t x, std::int64_t y, std::int64_t width, std::int64_t height, vbRect* rect) {
-  const auto clip = [](std::int64_t first, std::int64_t size, std::int32_t& start, std::int32_t& count) {
-    const std::int64_t begin = std::max<std::int64_t>(start, first),
-                       end = std::min(first + size, std::int64_t{start} + count);
-    start = std::int32_t(begin);
-    count = std::int32_t(std::max<std::int64_t>(end - begin, std::numeric_limits<std::int32_t>::min()));
-  };
-  clip(x, width, rect->x, rect->width);
-  clip(y, height, rect->y, rect->height);
+template <class Record>
+void SetRect(const vbRect& rect, Record* record) {
+  record->x = rect.x;
+  record->y = rect.y;
+  record->width = rect.width;
+  record->height = rect.height;
 }
-template <class Bounds>
-vbRect* vbRectIntersection(vbRect* out, const Bounds* bounds, const vbRect* rect) {
-  *out = *rect;
-  vbClipRect(bounds->x, bounds->y, bounds->width, bounds->height, out);
-  return out;
-}
-template <class Bounds>
-void vbRectIntersect(const Bounds* bounds, const vbRect* rect, vbRect* out) {
+
+// Cut a rectangle down to what lies in the bounds. When it misses them, its size comes out as 0 in one of the builds,
+// and as low as `lowest` in the other.
+template <std::int32_t lowest>
+struct ClipRect {
+  void operator()(std::int64_t x, std::int64_t y, std::int64_t width, std::int64_t height, vbRect* rect) const {
+    const auto clip = [](std::int64_t first, std::int64_t end, std::int32_t& start, std::int32_t& size) {
+      end = std::min(end, std::int64_t{start} + size);
+      first = std::max(first, std::int64_t{start});
+      start = std::int32_t(first);
+      size = std::int32_t(std::max<std::int64_t>(end - first, lowest));
+    };
+    clip(x, x + width, rect->x, rect->width);
+    clip(y, y + height, rect->y, rect->height);
+  }
+};
+template <std::int32_t lowest>
+struct IntersectRects {
+  vbRect* operator()(vbRect* out, const auto* bounds, const vbRect* rect) const {
+    *out = *rect;
+    ClipRect<lowest>()(bounds->x, bounds->y, bounds->width, bounds->height, out);
+    return out;
+  }
+};
+inline constexpr ClipRect<std::numeric_limits<std::int32_t>::min()> vbClipRect;
+inline constexpr IntersectRects<std::numeric_limits<std::int32_t>::min()> vbRectIntersection;
+inline constexpr auto vbRectIntersect = [](const auto* bounds, const vbRect* rect, vbRect* out) {
   vbRectIntersection(out, bounds, rect);
-}
+};
+namespace lockable {
+inline constexpr ClipRect<0> vbClipRect;
+inline constexpr IntersectRects<0> vbRectIntersection;
+inline constexpr auto vbRectIntersect = [](const auto* bounds, const vbRect* rect, vbRect* out) {
+  vbRectIntersection(out, bounds, rect);
+};
+}  // namespace lockable
 
 // The smallest rectangle around both. One without columns or rows adds nothing.
 inline void vbRectUnion(const vbRect* a, const vbRect* b, vbRect* result) {
@@ -55,8 +77,11 @@ inline vbRect* vbGetRectUnion(vbRect* out, const vbRect* a, const vbRect* b) {
 }
 
 inline bool vbIsRectInside(const vbRect* inner, const vbRect* outer) {
-  return inner->x >= outer->x && inner->y >= outer->y && inner->x + inner->width <= outer->x + outer->width &&
-         inner->y + inner->height <= outer->y + outer->height;
+  const auto isInside = [](std::int64_t first, std::int64_t size, std::int64_t outerFirst, std::int64_t outerSize) {
+    return first >= outerFirst && first + size <= outerFirst + outerSize;
+  };
+  return isInside(inner->x, inner->width, outer->x, outer->width) &&
+         isInside(inner->y, inner->height, outer->y, outer->height);
 }
 
 inline std::int32_t vbCountLeadingZeros(std::uint64_t value) { return std::countl_zero(value); }

@@ -1,8 +1,7 @@
 #include "Emendo/VeyMirel.h"
 #include "LibVeyMirel/TileLayout.h"
-#include "pix/Check.h"
-#include "pix/Combinators.h"
-#include "pix/ImageSource.h"
+#include "pix/Images.h"
+#include "pix/Memory.h"
 #include "pix/Run.h"
 
 namespace vey::mirel {
@@ -12,9 +11,9 @@ namespace {
 using float32 = float;
 using Pix::F16;
 
-// All samples of a tile side by side: a source where it is const, otherwise a destination.
+// The pixels of a tile: a source where it is const, otherwise a destination.
 template <int components, class Tile>
-auto Samples(Tile* tile) {
+auto Pixels(Tile* tile) {
   using SampleType = float32;
   PRECONDITION(tile->sampleType == vbSampleTypeFromType_v<SampleType> && "Incompatible sample type.");
   if constexpr (components == 1) {
@@ -24,21 +23,20 @@ auto Samples(Tile* tile) {
     PRECONDITION(tile->bitmapFormat == VB_BITMAPFORMAT_INTERLEAVED && "Incompatible sample layout.");
     PRECONDITION(tile->pixelStride == components * sizeof(SampleType) && "Incompatible sample layout.");
   }
-  const std::int64_t x = tile->x, y = tile->y, stride = tile->rowStride / std::int64_t{sizeof(SampleType)};
-  const Pix::Region pixels{x, y, x + tile->width, y + tile->height};
-  const Pix::Region samples = Pix::Detail::ScaleUpRegion(pixels, components, 1);
-  float32* const origin = static_cast<float32*>(tile->data) - tile->channel - samples.x0 - y * stride;
+  const Pix::Region region = Pix::ToRegion({tile->x, tile->y, tile->width, tile->height});
+  const std::int64_t stride = tile->rowStride / std::int64_t{sizeof(SampleType)};
+  SampleType* const first = static_cast<SampleType*>(tile->data) - tile->channel;
   if constexpr (std::is_const_v<Tile>)
-    return std::make_shared<Pix::Detail::ImageSourceExpr<float32>>(
-        Pix::ImagePlane<float32>{origin, stride, samples, components});
+    return Pix::FromMemory<components>(first, stride, region);
   else
-    return std::make_shared<Pix::Detail::ImageDestinationExpr<float32>>(origin, stride, samples);
+    return Pix::ToMemory<components>(first, stride, region);
 }
 
 F16 Sum(const std::array<F16, 4>& values) { return values[0] + values[1] + values[2] + values[3]; }
 
+// Of several bad tiles, the last is reported.
 auto Bands(const vbTile* first, const vbTile* second, const vbTile* third, const vbTile* fourth) {
-  const auto d = Samples<1>(fourth), c = Samples<1>(third), b = Samples<1>(second), a = Samples<1>(first);
+  const auto d = Pixels<1>(fourth), c = Pixels<1>(third), b = Pixels<1>(second), a = Pixels<1>(first);
   return Pix::Zip(a, b, c, d);
 }
 
@@ -46,14 +44,14 @@ auto Bands(const vbTile* first, const vbTile* second, const vbTile* third, const
 template <int channel>
 void SumIntoChannel(const vbTile* first, const vbTile* second, const vbTile* third, const vbTile* fourth,
                     vbTile* output) {
-  const auto before = Pix::MakeGroup<3, 1>(Samples<3>(const_cast<const vbTile*>(output)));
+  const auto before = Pixels<3>(const_cast<const vbTile*>(output));
   const auto bands = Bands(first, second, third, fourth);
   const auto sum = Pix::Kernel<F16>(Pix::Zip(bands, before), [](const auto& at) {
     auto pixel = Plane<1>(at);
     pixel[channel] = Sum(Plane<0>(at));
     return pixel;
   });
-  Pix::ProcessRegion(sum, Pix::MakeGroup<3, 1>(Samples<3>(output)));
+  Pix::ProcessRegion(sum, Pixels<3>(output));
 }
 
 }  // namespace
@@ -62,7 +60,7 @@ template <int Variant>
 void vwave_sum_grayscale(const vbTile* first, const vbTile* second, const vbTile* third, const vbTile* fourth,
                          vbTile* output) {
   const auto sum = Pix::Kernel<F16>(Bands(first, second, third, fourth), [](const auto& at) { return Sum(at()); });
-  Pix::ProcessRegion(sum, Samples<1>(output));
+  Pix::ProcessRegion(sum, Pixels<1>(output));
 }
 template <int Variant>
 void vwave_sum_y(const vbTile* first, const vbTile* second, const vbTile* third, const vbTile* fourth, vbTile* output) {
@@ -110,11 +108,15 @@ vbError csPowerThreeChannels(const vbTile* src, vbTile* dst) {
   PRECONDITION(src->pixelStride > 0 && "Input pixel stride should be positive");
   PRECONDITION(dst->pixelStride > 0 && "Output pixel stride should be positive");
   PRECONDITION(vbGetChannelCount(src->channelDetails) == 3 && "Input tile is not RGB");
-  const auto power = Pix::Kernel<F16>(Samples<3>(src), [](const auto& at) {
-    const F16 square = at() * at();
-    return square * square;
+  const auto power = Pix::Kernel<F16>(Pixels<3>(src), [](const auto& at) {
+    auto pixel = at();
+    for (F16& sample : pixel) {
+      const F16 square = sample * sample;
+      sample = square * square;
+    }
+    return pixel;
   });
-  Pix::ProcessRegion(power, Samples<3>(dst));
+  Pix::ProcessRegion(power, Pixels<3>(dst));
   return VB_ERROR_NONE;
 }
 

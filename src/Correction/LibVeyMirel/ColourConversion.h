@@ -1,0 +1,95 @@
+#pragma once
+
+#include "LibVeyMirel/TileCopy.h"
+#include "LibVeyMirel/Tiles.h"
+
+// Converts tiles between RGB, in codes of 8 or 16 bits, and YCbCr, in floats from 0 to 1 or in codes of 32 bits. Cb and
+// Cr of greys lie in the middle of the range. The codes of 16 bits end with `maxValue`.
+
+namespace vey::mirel {
+
+using Pixel = std::array<float, 3>;
+
+inline Pixel ToYCbCr(const Pixel& rgb, float middle) {
+  const auto [r, g, b] = rgb;
+  return {r * 0.299f + g * 0.587f + b * 0.114f, r * -0.16873589f - g * 0.3312641f + b * 0.5f + middle,
+          r * 0.5f - g * 0.41868758f - b * 0.08131241f + middle};
+}
+inline Pixel ToRGB(const Pixel& yCbCr, float middle) {
+  const float y = yCbCr[0], cb = yCbCr[1] - middle, cr = yCbCr[2] - middle;
+  return {cr * 1.402f + y, y - cb * 0.3441363f - cr * 0.7141363f, cb * 1.772f + y};
+}
+
+// Calls convert(colour) for every pixel that both tiles hold.
+template <class From, class To, class Function>
+void ConvertPixels(const vbTile& source, const vbTile& destination, const Function& convert) {
+  const auto pixels = FindPixelPairs(source, nullptr, 0, 0, destination);
+  if (!pixels) return;
+  const auto read = FindChannels(source)->colourOffset, written = FindChannels(destination)->colourOffset;
+  pixels->ForEachPixel([=](const std::byte* from, std::byte* to) {
+    Pixel pixel;
+    for (int k = 0; k < 3; ++k) pixel[k] = float(Load<From>(from + read[k]));
+    pixel = convert(pixel);
+    for (int k = 0; k < 3; ++k) Save(ToSample<To>(pixel[k]), to + written[k]);
+  });
+}
+
+// Calls convert<Code, Value>(white) with the types of the samples on both sides.
+template <class Function>
+vbError SwitchOnColourTypes(const vbTileSet& rgb, const vbTile& yCbCr, std::int32_t maxValue, const Function& convert) {
+  const vbSampleType code = rgb.tile.sampleType, value = yCbCr.sampleType;
+  const bool isByte = code == vbSampleTypeFromType_v<std::uint8_t>, isFloat = value == vbSampleTypeFromType_v<float>;
+  if ((!isByte && code != vbSampleTypeFromType_v<std::uint16_t>) ||
+      (!isFloat && value != vbSampleTypeFromType_v<std::int32_t>))
+    return VB_ERROR_OTHER_SAMPLE_TYPE;
+  const vbChannelDetails details = rgb.tile.channelDetails;
+  if (yCbCr.channelDetails != VB_CHANNELS_YCBCR || (details != VB_CHANNELS_RGB && details != VB_CHANNELS_BGR))
+    return VB_ERROR_OTHER_CHANNELS;
+  const auto call = [&]<class Code>(float white) {
+    isFloat ? convert.template operator()<Code, float>(white) : convert.template operator()<Code, std::int32_t>(white);
+  };
+  isByte ? call.template operator()<std::uint8_t>(255) : call.template operator()<std::uint16_t>(float(maxValue));
+  return VB_ERROR_NONE;
+}
+
+inline vbError vbConvertRGBToYCbCr(const vbTileSet* rgb, std::int32_t maxValue, vbTile* ycbcr) {
+  return SwitchOnColourTypes(*rgb, *ycbcr, maxValue, [=]<class Code, class Value>(float white) {
+    for (const vbTile& tile : TilesOf(*rgb))
+      ConvertPixels<Code, Value>(tile, *ycbcr, [white](const Pixel& colour) {
+        Pixel result = ToYCbCr(colour, white * 0.5f);
+        if (std::is_same_v<Value, float>)
+          for (float& value : result) value /= white;
+        return result;
+      });
+  });
+}
+inline vbError vbConvertRGBToYCbCr(const vbTileSet* rgb, vbTile* ycbcr) {
+  return vbConvertRGBToYCbCr(rgb, 65535, ycbcr);
+}
+
+inline vbError vbConvertYCbCrToRGB(const vbTile* ycbcr, std::int32_t maxValue, const vbTileSet* rgb) {
+  return SwitchOnColourTypes(*rgb, *ycbcr, maxValue, [=]<class Code, class Value>(float white) {
+    for (const vbTile& tile : TilesOf(*rgb))
+      ConvertPixels<Value, Code>(*ycbcr, tile, [white](Pixel colour) {
+        if (std::is_same_v<Value, float>)
+          for (float& value : colour) value *= white;
+        colour = ToRGB(colour, white * 0.5f);
+        for (float& value : colour) value = std::min(value + 0.5f, white);
+        return colour;
+      });
+  });
+}
+inline vbError vbConvertYCbCrToRGB(const vbTile* ycbcr, const vbTileSet* rgb) {
+  return vbConvertYCbCrToRGB(ycbcr, 65535, rgb);
+}
+
+// One colour from 0 to 1.
+inline vbError vbConvertRGBPixelToYCbCr(float r, float g, float b, float* y, float* cb, float* cr) {
+  const Pixel result = ToYCbCr({r, g, b}, 0.5f);
+  *y = std::clamp(result[0], 0.f, 1.f);
+  *cb = std::clamp(result[1], 0.f, 1.f);
+  *cr = std::clamp(result[2], 0.f, 1.f);
+  return VB_ERROR_NONE;
+}
+
+}  // namespace vey::mirel

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "LibVeyMirel/LockableTiles.h"
+#include "LibVeyMirel/TileFill.h"
+
+// Histograms of the first channel of tiles. They add to what a histogram holds.
+
+namespace vey::mirel::lockable {
+
+struct vbHistogram {
+  std::uint64_t total;
+  std::uint32_t bins[256];
+};
+
+inline vbError vbFillHistogram(vbHistogram* histogram, std::uint32_t count) {
+  std::ranges::fill(histogram->bins, count);
+  histogram->total = std::uint64_t{count} * std::size(histogram->bins);
+  return VB_ERROR_NONE;
+}
+
+template <class Sample, class BinOf>
+vbError CountSamples(const vbTile& tile, vbHistogram* histogram, const BinOf& binOf) {
+  if (!FindChannels(tile)) return VB_ERROR_UNKNOWN_CHANNELS;
+  vbTile channel;
+  if (const vbError error = vbGetChannelTile(&tile, 0, &channel)) return error;
+  return ForEachRun<Sample>(channel, VB_ACCESS_READ, [&](const std::byte* first, auto stride, std::int64_t count) {
+    for (std::int64_t i = 0; i < count; ++i) ++histogram->bins[binOf(Load<Sample>(first + i * stride))];
+  });
+}
+
+// Of a tile, or of all tiles of a grid: floats between two bounds, where those beyond count as the bounds. The total is
+// that of the last call.
+struct CountFloats {
+  template <class Record>
+  vbError operator()(const Record* record, vbHistogram* histogram, float low, float high) const {
+    const float scale = 255.99998f / (high - low);  // the largest number below 256
+    std::uint64_t total = 0;
+    for (const vbTile& tile : TilesOf(*record)) {
+      if (tile.sampleType != vbSampleTypeFromType_v<float>) return VB_ERROR_OTHER_SAMPLE_TYPE;
+      const auto binOf = [=](float sample) { return Saturate<std::uint8_t>((sample - low) * scale); };
+      if (const vbError error = CountSamples<float>(tile, histogram, binOf)) return error;
+      histogram->total = total += std::uint64_t(tile.width) * tile.height;
+    }
+    return VB_ERROR_NONE;
+  }
+};
+inline constexpr CountFloats vbComputeHistogram, vbComputeTileGridHistogram;
+
+// The same for unsigned codes of up to 32 bits, by their upper eight. The total is that of all calls.
+struct CountCodes {
+  template <class Record>
+  vbError operator()(const Record* record, vbHistogram* histogram) const {
+    for (const vbTile& tile : TilesOf(*record)) {
+      const vbError error = SwitchOnSampleType(tile.sampleType, [&]<class T>() {
+        if constexpr (std::unsigned_integral<T> && sizeof(T) <= 4)
+          return CountSamples<T>(tile, histogram, [](T sample) { return sample >> (8 * sizeof(T) - 8); });
+        else
+          return VB_ERROR_OTHER_SAMPLE_TYPE;
+      });
+      if (error) return error == VB_ERROR_UNKNOWN_SAMPLE_TYPE ? VB_ERROR_OTHER_SAMPLE_TYPE : error;
+      histogram->total += std::uint64_t(tile.width) * tile.height;
+    }
+    return VB_ERROR_NONE;
+  }
+};
+inline constexpr CountCodes vbComputeIntegerHistogram, vbComputeIntegerTileGridHistogram;
+
+}  // namespace vey::mirel::lockable

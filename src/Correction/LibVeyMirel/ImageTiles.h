@@ -1,0 +1,145 @@
+#pragma once
+
+#include <stdexcept>
+
+#include "LibVeyMirel/ColourConversion.h"
+#include "OrvFramework/Assertion.h"
+#include "OrvFramework/TileDumper.h"
+#include "shared/Log.h"
+
+// Tiles of the first build and the host's images: images as tiles, and tiles as pictures for those who look for faults.
+
+namespace vey::mirel {
+
+inline Orv::Rect ToRect(const vbTile& tile) { return {tile.x, tile.y, tile.width, tile.height}; }
+inline vbRect ToRect(const Orv::Rect& rect) {
+  return {rect.GetLeft(), rect.GetTop(), rect.GetWidth(), rect.GetHeight()};
+}
+
+inline vbBitmapFormat vbBitmapFormatFromSampleLayout(std::int32_t layout) {
+  if (layout < 2 || layout > 15) return VB_BITMAPFORMAT_NONE;
+  return layout < 8 ? VB_BITMAPFORMAT_PLANAR : VB_BITMAPFORMAT_INTERLEAVED;
+}
+
+// A rectangle of an image's own samples, without a word on their colours. Errors name the function.
+inline vbTile DescribeSamples(const ORVImage& image, const Orv::Rect& rect, const char* function) {
+  const int channels = image.GetNbInterlacingChannels(), sample = image.GetPixelByteSize() / channels;
+  if (sample != 1 && sample != 2)
+    throw std::invalid_argument(fmt::format("{}: unsupported image depth: {}", function, sample));
+  const auto plane = [&](unsigned i) {
+    return static_cast<std::byte*>(const_cast<void*>(image.GetChannelBufferAddress(i)));
+  };
+  const std::int64_t toNextChannel = image.GetNbChannels() > 1 ? plane(1) - plane(0) : sample;
+  if (std::abs(toNextChannel) > kMaxDistance)
+    throw std::invalid_argument(fmt::format("{}: the planes are too far apart", function));
+  vbTile tile;
+  SetRect(ToRect(rect), &tile);
+  tile.sampleType = sample == 1 ? vbSampleTypeFromType_v<std::uint8_t> : vbSampleTypeFromType_v<std::uint16_t>;
+  tile.flags = kBorrowed | 1;
+  tile.channelStride = std::int32_t(toNextChannel);
+  tile.pixelStride = image.GetPixelByteSize();
+  tile.rowStride = image.GetRowByteSize();
+  tile.data = plane(0) + std::int64_t{tile.x} * tile.pixelStride + std::int64_t{tile.y} * tile.rowStride;
+  return tile;
+}
+
+// A black tile, or none.
+inline vbTile* CreateTileRGB(const Orv::Rect& rect, vbBitmapFormat format, vbSampleType type) {
+  const vbRect area = ToRect(rect);
+  vbTile* tile = nullptr;
+  if (vbCreateTile(&area, type, VB_CHANNELS_RGB, format, &tile)) {
+    const Orv::Assertion assertion("vey::mirel::CreateTileRGB",
+                                   "framework/src/Correction/src/LibVeyMirel/vbase/vbfunctions", 2309,
+                                   "err == VB_ERROR_NONE", "Got error trying to create tile");
+    Orv::AssertionHandler::CurrentAssertionHandler().Handle(assertion);
+    return nullptr;
+  }
+  std::memset(tile->data, 0, std::size_t(vbGetTileByteSize(tile)));
+  return tile;
+}
+
+// The colours of an image in planes of floats, for the caller to free. None when there is no memory.
+inline void doCreateYCbCrTile(const ORVImage& image, const Orv::Rect& rect, vbTile** ycbcrTile) {
+  constexpr const char* kFunction = "vey::mirel::doCreateYCbCrTile";
+  *ycbcrTile = nullptr;
+  vbTileSet rgb{.kind = VB_TILESET_TILE, .tile = DescribeSamples(image, rect, kFunction)};
+  if (Orv::GetNumChannelsForSampleLayout(image.GetSampleLayout()) < 3)
+    throw std::invalid_argument(fmt::format("{}: the image has no colours", kFunction));
+  rgb.tile.channelDetails = VB_CHANNELS_RGB;
+  const vbRect area = ToRect(rect);
+  if (!vbCreateTile(&area, vbSampleTypeFromType_v<float>, VB_CHANNELS_YCBCR, VB_BITMAPFORMAT_PLANAR, ycbcrTile))
+    vbConvertRGBToYCbCr(&rgb, *ycbcrTile);
+}
+
+}  // namespace vey::mirel
+
+namespace Orv::VeyMirel {
+
+using namespace vey::mirel;
+
+inline vbChannelDetails GetVbChannelDetails(SampleLayout layout) {
+  if (layout == 3 || layout == 9) return VB_CHANNELS_RGB;
+  if (layout == 4 || layout == 11) return VB_CHANNELS_RGBA;
+  if (layout <= 16)
+    AssertionHandler::CurrentAssertionHandler().Handle({"Orv::VeyMirel::GetVbChannelDetails",
+                                                        "framework/src/Correction/src/LibVeyMirel/VeyImageOrv", 212,
+                                                        "false", "Invalid sample layout"});
+  return {};
+}
+
+// A rectangle of an image as a tile that shares its samples.
+inline vbTile CreateTileForBuffer(const ORVImage& image, const Rect& rect) {
+  vbTile tile = DescribeSamples(image, rect, "Orv::VeyMirel::`anonymous-namespace'::CreateTileForBufferHelper");
+  tile.channelDetails = GetVbChannelDetails(image.GetSampleLayout());
+  tile.bitmapFormat = vbGetBitmapFormat(&tile);
+  return tile;
+}
+inline vbTile CreateTileForBuffer(ORVImage& image, const Rect& rect) {
+  vbTile tile = CreateTileForBuffer(std::as_const(image), rect);
+  tile.flags |= kWritable;
+  return tile;
+}
+
+// How the host describes the picture in a tile. YCbCr passes for RGB.
+inline std::pair<SampleLayout, SampleType> MapTileInfoToSampleTypeAndLayout(const vbTile& tile) {
+  const SampleType type = tile.sampleType == vbSampleTypeFromType_v<std::uint8_t>    ? kSampleType8u
+                          : tile.sampleType == vbSampleTypeFromType_v<std::uint16_t> ? kSampleType16u
+                          : tile.sampleType == vbSampleTypeFromType_v<std::int16_t>  ? kSampleType16s
+                          : tile.sampleType == vbSampleTypeFromType_v<float>         ? kSampleType32f
+                                                                                     : SampleType{};
+  const std::uint32_t details = tile.channelDetails;
+  const bool isInterleaved = tile.bitmapFormat == VB_BITMAPFORMAT_INTERLEAVED,
+             isColour = (details == 0x30000 || details == 0x30001 || details == 0x30003) && type != kSampleType16s;
+  if (type != SampleType{}) {
+    if (details == 0x10000 || details == 0x10001) return {kSampleLayoutY, type};
+    if (isColour && isInterleaved) return {SampleLayout{9}, type};
+    if (isColour && tile.bitmapFormat == VB_BITMAPFORMAT_PLANAR) return {kSampleLayoutRGB_Planar, type};
+    if (details == 0x20000 && isInterleaved && type == kSampleType32f) return {SampleLayout{8}, type};
+  }
+  throw std::runtime_error("could not map vbTile image info to Orv SampleType/SampleLayout");
+}
+
+// Shows a tile to the host, if it wants to see any.
+inline void DumpTile(TileDumper& dumper, const vbTile& tile, const std::string& name) {
+  if (!DumpManager::IsDumpEnabled()) return;
+  const auto [layout, type] = MapTileInfoToSampleTypeAndLayout(tile);
+  const int count = GetNumPlanesForSampleLayout(layout);
+  std::array<void*, 3> planes{};
+  for (int i = 0; i < count; ++i) planes[i] = static_cast<std::byte*>(tile.data) + i * std::int64_t{tile.channelStride};
+  const PixelData pixels(NoOwnerShipTag(), planes.data(), count, type, layout, tile.width, tile.height, tile.rowStride);
+  dumper.DumpTile(pixels, ToRect(tile), name, TileDumper::DumpMode{}, 0);
+}
+inline void VeyConvertAndDumpYCBCRTileAsRGB(TileDumper& dumper, const vbTile& ycbcrTile, const std::string& step) {
+  if (!DumpManager::IsDumpEnabled()) return;
+  const std::unique_ptr<vbTile, decltype(&vbFreeTile<vbTile>)> tile(
+      CreateTileRGB(ToRect(ycbcrTile), ycbcrTile.bitmapFormat, vbSampleTypeFromType_v<std::uint8_t>), vbFreeTile);
+  if (!tile) return;
+  const vbTileSet rgb{.kind = VB_TILESET_TILE, .tile = *tile};
+  if (const vbError error = vbConvertYCbCrToRGB(&ycbcrTile, &rgb))
+    LogFormatted("{} Couldn't convert YCBCR image tile to RGB to dump for 'step' {} (error: {})",
+                 "Orv::VeyMirel::VeyConvertAndDumpYCBCRTileAsRGB", step, int(error));
+  else
+    DumpTile(dumper, *tile, step);
+}
+
+}  // namespace Orv::VeyMirel

@@ -1,0 +1,229 @@
+#pragma once
+
+#include <immintrin.h>
+
+#include <bit>
+#include <numeric>
+
+#include "LibVeyMirel/TileViews.h"
+
+// The second build: tiles whose memory is reached through hooks, and whose samples have an address only while the tile
+// is locked. The first lock maps the memory, the last unlock gives it back.
+
+namespace vey::mirel::lockable {
+
+using namespace mirel;  // all that has no other form here
+
+// Hooks that return an error have stored nothing. What stands for a block need not be its address.
+struct vbAllocatorHooks {
+  using Block = std::intptr_t;
+
+  vbError (*allocate)(std::int64_t size, void* userData, Block* block, std::uint64_t alignment) = nullptr;
+  vbError (*release)(Block block) = nullptr;
+  vbError (*map)(Block block, std::int32_t accessMode, std::int64_t* address) = nullptr;
+  vbError (*unmap)(Block block) = nullptr;
+};
+using Block = vbAllocatorHooks::Block;
+
+// Memory of the caller's, at the address `block`.
+inline constexpr vbAllocatorHooks vbExternalMemoryHooks{
+    .allocate = [](std::int64_t, void*, Block*, std::uint64_t) { return VB_ERROR_NO_MEMORY; },
+    .release = [](Block) { return VB_ERROR_NONE; },
+    .map =
+        [](Block block, std::int32_t, std::int64_t* address) {
+          *address = block;
+          return VB_ERROR_NONE;
+        },
+    .unmap = [](Block) { return VB_ERROR_NONE; },
+};
+// Aligned blocks of the heap.
+inline constexpr vbAllocatorHooks vbDefaultAllocatorHooks{
+    .allocate =
+        [](std::int64_t size, void*, Block* block, std::uint64_t alignment) {
+          void* const memory = _mm_malloc(std::size_t(size), std::size_t(alignment));
+          if (memory) *block = reinterpret_cast<Block>(memory);
+          return memory ? VB_ERROR_NONE : VB_ERROR_NO_MEMORY;
+        },
+    .release =
+        [](Block block) {
+          _mm_free(reinterpret_cast<void*>(block));
+          return VB_ERROR_NONE;
+        },
+    .map = vbExternalMemoryHooks.map,
+    .unmap = vbExternalMemoryHooks.unmap,
+};
+
+// Where new tiles get their memory from, unless they are told. The defaults hold as soon as the library is loaded.
+inline constinit Allocator<vbAllocatorHooks> allocator{vbDefaultAllocatorHooks, nullptr};
+inline void vbSetAllocatorHooks(const vbAllocatorHooks* hooks, void* userData) { allocator = {*hooks, userData}; }
+
+struct vbTile {
+  std::int32_t x = 0, y = 0, width = 0, height = 0;
+  vbSampleType sampleType{};
+  vbChannelDetails channelDetails{};
+  std::int32_t channelStride = 0, rowStride = 0, pixelStride = 0;
+  mutable std::int32_t lockCount = 0;
+  std::int64_t dataOffset = 0;  // from the start of the memory to the first pixel
+  mutable std::int32_t accessMode = 0;
+  mutable std::byte* data = nullptr;  // the first pixel, while the tile is locked
+  Block memory = 0;
+  vbAllocatorHooks hooks;
+};
+
+using vbTileGrid = TileGrid<vbTile>;
+using vbTileSet = TileSet<vbTile>;
+
+inline vbError vbLockTile(const vbTile* tile, std::int32_t accessMode) {
+  std::int64_t address = 0;
+  const bool isFirst = tile->lockCount == 0;
+  if (isFirst || (accessMode == VB_ACCESS_WRITE && tile->accessMode == VB_ACCESS_READ)) {
+    if (const vbError error = tile->hooks.map(tile->memory, accessMode, &address)) return error;
+    if (isFirst)
+      tile->data = reinterpret_cast<std::byte*>(address + tile->dataOffset);
+    else if (const vbError error = tile->hooks.unmap(tile->memory))  // what was mapped for reading
+      return error;
+    tile->accessMode = accessMode;
+  }
+  ++tile->lockCount;
+  return VB_ERROR_NONE;
+}
+inline vbError vbUnlockTile(const vbTile* tile) {
+  if (tile->lockCount == 0) return VB_ERROR_NONE;
+  if (tile->lockCount == 1) {
+    if (const vbError error = tile->hooks.unmap(tile->memory)) return error;
+    tile->data = nullptr;
+  }
+  --tile->lockCount;
+  return VB_ERROR_NONE;
+}
+
+inline vbError vbLockTileGrid(const vbTileGrid* grid, std::int32_t mode) {
+  return LockTiles<vbTile>(TilesOf(*grid), mode);
+}
+inline vbError vbUnlockTileGrid(const vbTileGrid* grid) { return UnlockTiles<vbTile>(TilesOf(*grid)); }
+
+// What the shared code needs of this build.
+inline vbError MakeView(const vbTile& tile, std::int64_t offset, vbTile* view) {
+  if (view != &tile) {  // a tile that becomes a view of itself keeps its memory
+    *view = tile;
+    view->hooks.allocate = vbExternalMemoryHooks.allocate;
+    view->hooks.release = vbExternalMemoryHooks.release;
+    view->lockCount = view->accessMode = 0;
+  }
+  view->dataOffset += offset;
+  view->data = nullptr;
+  return VB_ERROR_NONE;
+}
+inline vbError vbReleaseTileMemory(vbTile* tile) {
+  try {
+    if (tile && tile->hooks.release) tile->hooks.release(tile->memory);
+    return VB_ERROR_NONE;
+  } catch (...) {
+    return VB_ERROR_RELEASE_FAILED;
+  }
+}
+inline vbError vbClearTile(vbTile* tile) {
+  *tile = {};
+  return VB_ERROR_NONE;
+}
+inline vbError vbSetExternalMemoryHooks(vbTile* tile) {
+  tile->hooks = vbExternalMemoryHooks;
+  return VB_ERROR_NONE;
+}
+inline vbError SetMemory(void* memory, vbTile* tile) {
+  tile->memory = reinterpret_cast<Block>(memory);
+  return vbSetExternalMemoryHooks(tile);
+}
+
+inline const Allocator<vbAllocatorHooks>& DefaultAllocator(const vbTile*) { return allocator; }
+inline vbError AllocateSamples(const Allocator<vbAllocatorHooks>& from, std::uint64_t alignment, vbTile* tile) {
+  Block memory = 0;
+  const vbError error =
+      from.hooks.allocate(vbGetTileByteSize(tile), from.userData, &memory, std::max<std::uint64_t>(alignment, 1));
+  if (error || !memory) return error ? error : VB_ERROR_NO_MEMORY;
+  tile->memory = memory;
+  tile->hooks = from.hooks;
+  return VB_ERROR_NONE;
+}
+
+inline vbTileGrid MakeHeader(const vbRect& rect, vbSampleType type, vbChannelDetails details, std::int32_t columns,
+                             std::int32_t rows, vbGridLayout layout) {
+  vbTileGrid grid{.sampleType = type, .channelDetails = details, .columns = columns, .rows = rows, .layout = layout};
+  SetRect(rect, &grid);
+  return grid;
+}
+// With the sizes of all columns and rows, which need not fill the rectangle.
+inline vbError vbCreateTileGridFromSizes(const vbRect* rect, vbSampleType type, vbChannelDetails details,
+                                         vbBitmapFormat format, const std::int32_t* widths, std::int32_t columns,
+                                         const std::int32_t* heights, std::int32_t rows, vbTileGrid** result,
+                                         std::uint64_t alignment) {
+  const vbTileGrid header = MakeHeader(*rect, type, details, columns, rows, VB_GRIDLAYOUT_LISTED);
+  return CreateGrid(header, result, [&](int row, int column, vbTile* tile) {
+    const vbRect part{std::accumulate(widths, widths + column, rect->x),
+                      std::accumulate(heights, heights + row, rect->y), widths[column], heights[row]};
+    return MakeTile(part, type, details, format, allocator, alignment, tile);
+  });
+}
+// With tiles of one size. Those of the last column and row are as large as what is left.
+inline vbError vbCreateTileGrid(const vbRect* rect, vbSampleType type, vbChannelDetails details, vbBitmapFormat format,
+                                std::int32_t width, std::int32_t height, vbTileGrid** result, std::uint64_t alignment) {
+  if (std::min({width, height, rect->width, rect->height}) < 1) return VB_ERROR_NOT_FOUND;
+  const std::int32_t columns = (rect->width - 1) / width + 1, rows = (rect->height - 1) / height + 1;
+  const vbTileGrid header = MakeHeader(*rect, type, details, columns, rows, VB_GRIDLAYOUT_REGULAR);
+  return CreateGrid(header, result, [&](int row, int column, vbTile* tile) {
+    vbRect part{rect->x + column * width, rect->y + row * height, width, height};
+    vbRectIntersection(&part, rect, &part);
+    return MakeTile(part, type, details, format, allocator, alignment, tile);
+  });
+}
+inline vbError vbCreateGridViewOfTile(const vbTile* tile, vbTileGrid** result) {
+  const vbTileGrid header =
+      MakeHeader(RectOf(*tile), tile->sampleType, tile->channelDetails, 1, 1, VB_GRIDLAYOUT_REGULAR);
+  return CreateGrid(header, result, [=](int, int, vbTile* view) { return MakeView(*tile, 0, view); });
+}
+// The set and the tile then share one memory, which only one of them may release.
+inline vbError vbCreateTileSetFromTile(const vbTile* tile, vbTileSet** result) {
+  return CreateRecord(result, [=](vbTileSet* set) {
+    set->kind = VB_TILESET_TILE;
+    set->tile = *tile;
+    return VB_ERROR_NONE;
+  });
+}
+
+inline void vbTranslateTileGrid(std::int32_t dx, std::int32_t dy, vbTileGrid* grid) {
+  const auto move = [=](auto& record) { record.x += dx, record.y += dy; };
+  move(*grid);
+  std::ranges::for_each(TilesOf(*grid), move);
+}
+
+// Whether the tiles line up in columns and rows, and are of the grid's kind and layout.
+inline vbError vbCheckTileGrid(const vbTileGrid* grid) {
+  const std::span<const vbTile> tiles = TilesOf(*grid);
+  if (tiles.empty()) return VB_ERROR_NO_GRID;
+  for (const vbTile& tile : tiles) {
+    if (tile.sampleType != grid->sampleType) return VB_ERROR_UNKNOWN_SAMPLE_TYPE;
+    if (tile.channelDetails != grid->channelDetails) return VB_ERROR_UNKNOWN_CHANNELS;
+  }
+  const auto at = [&](int row, int column) -> const vbTile& { return tiles[row * grid->columns + column]; };
+  for (int row = 0; row < grid->rows; ++row)
+    for (int column = 0; column < grid->columns; ++column) {
+      const vbTile &tile = at(row, column), &top = at(0, column), &first = at(row, 0);
+      const vbTile &left = at(0, std::max(column - 1, 0)), &above = at(std::max(row - 1, 0), 0);
+      if (tile.x != (column == 0 ? left.x : left.x + left.width) || tile.width != top.width ||
+          tile.y != (row == 0 ? above.y : above.y + above.height) || tile.height != first.height)
+        return VB_ERROR_NO_GRID;
+    }
+  if (grid->layout == VB_GRIDLAYOUT_NONE) return VB_ERROR_NO_GRID;
+  if (grid->layout != VB_GRIDLAYOUT_DERIVED && grid->layout != VB_GRIDLAYOUT_REGULAR) return VB_ERROR_NONE;
+  // The first and last of derived grids may be cut, and the last of regular ones. The others have one size.
+  const int inner = grid->layout == VB_GRIDLAYOUT_DERIVED;
+  for (int row = inner; row < grid->rows - 1; ++row)
+    for (int column = inner; column < grid->columns - 1; ++column)
+      if (at(row, column).width != at(inner, inner).width && at(row, column).height != at(inner, inner).height)
+        return VB_ERROR_NO_GRID;
+  return VB_ERROR_NONE;
+}
+
+inline std::int32_t vbGetByteOrder() { return std::endian::native == std::endian::little; }
+
+}  // namespace vey::mirel::lockable

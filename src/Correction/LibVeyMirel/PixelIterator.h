@@ -1,0 +1,227 @@
+#pragma once
+
+#include "LibVeyMirel/LockableTiles.h"
+#include "LibVeyMirel/SampleConversion.h"
+#include "LibVeyMirel/Tiles.h"
+
+// Goes from pixel to pixel, through a tile or through all tiles of a grid. It locks the tile in which it is, until it
+// is released. When it can't go on, it keeps the error and stays on a pixel of its own: who follows it need not ask at
+// every pixel. In the first build there is nothing to lock, nor to release.
+
+namespace vey::mirel {
+
+// What else stays locked, so that it need not be mapped again and again.
+enum vbLockPolicy : std::int32_t {
+  VB_LOCKPOLICY_NONE = 0,
+  VB_LOCKPOLICY_GRID = 1,     // all tiles of the grid
+  VB_LOCKPOLICY_TILEROW = 2,  // those of the tile's row
+};
+
+// The offsets lead from `current` to the samples of the pixel.
+template <class Tile>
+struct PixelIterator : ChannelOffsets {
+  const TileGrid<Tile>* grid = nullptr;  // none for a single tile
+  const Tile* tile = nullptr;
+  std::int32_t x = 0, y = 0;
+  std::byte* current = nullptr;
+  std::int32_t accessMode = VB_ACCESS_READ;
+  vbError error{};
+  bool isLocked = false;  // the tile, by this iterator
+  vbLockPolicy lockPolicy{};
+  std::span<const Tile> heldTiles;
+  Tile ownTile;
+  std::uint64_t ownSample = 0;
+};
+using vbPixelIterator = PixelIterator<vbTile>;
+namespace lockable {
+using vbPixelIterator = PixelIterator<vbTile>;
+}
+
+// The sample at one of the offsets: vbIteratorGetSample<float>(&it, it.colourOffset[0]) is red.
+template <class T>
+T vbIteratorGetSample(const auto* it, std::int32_t offset) {
+  return Load<T>(it->current + offset);
+}
+template <class T>
+void vbIteratorSetSample(const auto* it, std::int32_t offset, T sample) {
+  Save(sample, it->current + offset);
+}
+
+// To the position, or the nearest pixel of the tile.
+void vbIteratorUpdateAddress(auto* it) {
+  it->current = static_cast<std::byte*>(it->tile->data) + OffsetOfNearest(*it->tile, it->x, it->y);
+}
+vbError vbIteratorLockTile(auto* it) {
+  if (!it->isLocked)
+    if (const vbError error = vbLockTile(it->tile, it->accessMode)) return vbIteratorFail(it, error);
+  it->isLocked = true;
+  vbIteratorUpdateAddress(it);
+  return VB_ERROR_NONE;
+}
+void UnlockTile(auto* it) {
+  if (it->isLocked) vbUnlockTile(it->tile);
+  it->isLocked = false;
+  it->current = nullptr;
+}
+
+// Turns to an unlocked tile.
+vbError SetTile(auto* it, const auto* tile) {
+  const std::optional<ChannelOffsets> offsets = FindChannels(*tile);
+  if (!offsets) return vbIteratorFail(it, VB_ERROR_UNKNOWN_CHANNELS);
+  static_cast<ChannelOffsets&>(*it) = *offsets;
+  it->tile = tile;
+  return VB_ERROR_NONE;
+}
+vbError vbIteratorResetDummyTile(auto* it) {
+  it->ownTile = {};
+  it->ownTile.channelDetails = VB_CHANNELS_ONE;
+  return SetMemory(&it->ownSample, &it->ownTile);
+}
+vbError vbIteratorFail(auto* it, vbError error) {
+  UnlockTile(it);
+  vbIteratorResetDummyTile(it);
+  SetTile(it, &it->ownTile);
+  vbIteratorLockTile(it);
+  it->grid = nullptr;
+  return it->error = error;
+}
+
+// Turn to the first tile of a grid or a set, or to a tile alone. One that is locked already stays so.
+struct SetIterator {
+  vbError operator()(auto* it, const auto* record, std::int32_t accessMode = VB_ACCESS_READ) const {
+    const auto tiles = TilesOf(*record);
+    if (tiles.empty()) return vbIteratorFail(it, VB_ERROR_NOT_FOUND);
+    if (&tiles[0] != it->tile || accessMode != it->accessMode) UnlockTile(it);
+    it->accessMode = accessMode;
+    it->error = VB_ERROR_NONE;
+    it->x = tiles[0].x;
+    it->y = tiles[0].y;
+    it->grid = nullptr;
+    if constexpr (requires { record->kind; }) {
+      if (record->kind == VB_TILESET_GRID) it->grid = &record->grid;
+    } else if constexpr (requires { record->tiles; }) {
+      it->grid = record;
+    }
+    return SetTile(it, &tiles[0]);
+  }
+};
+inline constexpr SetIterator vbIteratorSetTile, vbIteratorSetTileRead, vbIteratorSetGrid, vbIteratorSetGridRead;
+
+// The same for a new iterator.
+void vbInitPixelIterator(auto* it, vbLockPolicy lockPolicy) {
+  *it = {};
+  it->lockPolicy = lockPolicy;
+}
+struct InitIterator {
+  vbError operator()(auto* it, const auto* record, std::int32_t accessMode, vbLockPolicy lockPolicy) const {
+    vbInitPixelIterator(it, lockPolicy);
+    return vbIteratorSetTile(it, record, accessMode);
+  }
+  vbError operator()(auto* it, const auto* record, vbLockPolicy lockPolicy) const {
+    return (*this)(it, record, VB_ACCESS_READ, lockPolicy);
+  }
+};
+inline constexpr InitIterator vbInitTileIterator, vbInitTileReadIterator, vbInitGridIterator, vbInitGridReadIterator,
+    vbInitTileSetIterator;
+
+// Into another tile, which is locked.
+vbError vbIteratorSwitchTile(auto* it, const auto* tile) {
+  if (it->tile != tile) {
+    UnlockTile(it);
+    if (const vbError error = SetTile(it, tile)) return error;
+  }
+  return vbIteratorLockTile(it);
+}
+// Locks what the policy asks for beside a tile of the grid. If that fails, the lock of the tile itself will do.
+void HoldTiles(auto* it, std::int32_t index) {
+  const auto held = it->heldTiles;
+  const auto* const tile = &it->grid->tiles[index];
+  const bool isHeld = !held.empty() && tile >= &held.front() && tile <= &held.back();
+  if (isHeld || it->lockPolicy == VB_LOCKPOLICY_NONE) return;
+  UnlockTiles(std::exchange(it->heldTiles, {}));
+  decltype(it->heldTiles) tiles = TilesOf(*it->grid);
+  const std::int32_t columns = it->grid->columns;
+  if (it->lockPolicy == VB_LOCKPOLICY_TILEROW) tiles = tiles.subspan(index / columns * columns, columns);
+  if (!LockTiles(tiles, it->accessMode)) it->heldTiles = tiles;
+}
+// Into the tile of the grid that holds the position, or the nearest.
+vbError vbIteratorUpdateTile(auto* it) {
+  if (!it->grid) return vbIteratorLockTile(it);
+  const auto& grid = *it->grid;
+  const std::int32_t x = std::max(std::min(it->x, grid.x + grid.width - 1), grid.x),
+                     y = std::max(std::min(it->y, grid.y + grid.height - 1), grid.y);
+  std::int32_t index = 0;
+  if (const vbError error = vbLocateTileInGrid(&grid, x, y, &index)) return vbIteratorFail(it, error);
+  HoldTiles(it, index);
+  return vbIteratorSwitchTile(it, &grid.tiles[index]);
+}
+
+// Turn to a tile, a grid or a set, and lock its first pixel.
+struct BeginIterator {
+  vbError operator()(auto* it, const auto* record, std::int32_t accessMode = VB_ACCESS_READ) const {
+    const vbError error = vbIteratorSetTile(it, record, accessMode);
+    return error ? error : vbIteratorUpdateTile(it);
+  }
+};
+inline constexpr BeginIterator vbIteratorBeginTile, vbIteratorBeginGrid, vbGetPixelIterator, vbGetTileSetPixelIterator,
+    vbGetTileGridPixelIterator;
+vbError vbIteratorBeginRead(const auto* tile, auto* it) { return vbIteratorBeginTile(it, tile, VB_ACCESS_READ); }
+vbError vbIteratorBeginWrite(const auto* tile, auto* it) { return vbIteratorBeginTile(it, tile, VB_ACCESS_WRITE); }
+namespace lockable {
+inline constexpr SetIterator vbGetPixelIterator;  // leaves it to others to lock
+}
+// Without a tile, every sample everywhere is the value.
+inline vbError vbGetConstantPixelIterator(vbPixelIterator* it, const vbTile* tile, vbSampleType type, double value) {
+  if (tile) return vbGetPixelIterator(it, tile);
+  vbIteratorFail(it, VB_ERROR_NONE);
+  it->ownSample = 0;
+  return SwitchOnSampleType(type, [=]<class T>() {
+    Save(ToSample<T>(value), it->current);
+    return VB_ERROR_NONE;
+  });
+}
+
+// Ends all locks of an iterator.
+void vbReleasePixelIterator(auto* it) {
+  UnlockTile(it);
+  UnlockTiles(std::exchange(it->heldTiles, {}));
+}
+// A copy takes a lock of its own on the tile, and holds no others.
+vbError vbCopyPixelIterator(auto* it, const auto* other) {
+  *it = *other;
+  it->isLocked = false;
+  it->heldTiles = {};
+  if (other->tile == &other->ownTile) return vbIteratorFail(it, other->error);
+  return other->isLocked ? vbIteratorLockTile(it) : VB_ERROR_NONE;
+}
+vbError vbAssignPixelIterator(auto* it, const auto* other) {
+  if (it == other) return VB_ERROR_NONE;
+  vbReleasePixelIterator(it);
+  return vbCopyPixelIterator(it, other);
+}
+
+// Moves keep the position. Beyond the last tile they stay on its edge.
+void vbIteratorMoveTo(auto* it, std::int32_t x, std::int32_t y) {
+  it->x = x;
+  it->y = y;
+  vbIteratorUpdateTile(it);
+}
+void vbIteratorMoveRightBy(auto* it, std::int32_t n) { vbIteratorMoveTo(it, it->x + n, it->y); }
+void vbIteratorMoveRight(auto* it) { vbIteratorMoveTo(it, it->x + 1, it->y); }
+void vbIteratorMoveLeft(auto* it) { vbIteratorMoveTo(it, it->x - 1, it->y); }
+void vbIteratorMoveDown(auto* it) { vbIteratorMoveTo(it, it->x, it->y + 1); }
+void vbIteratorMoveUp(auto* it) { vbIteratorMoveTo(it, it->x, it->y - 1); }
+
+// Steps change the address alone, and don't look where the tile ends.
+void vbIteratorStepRightBy(auto* it, std::int64_t n) { it->current += n * it->tile->pixelStride; }
+void vbIteratorStepRight(auto* it) { it->current += it->tile->pixelStride; }
+void vbIteratorStepLeft(auto* it) { it->current -= it->tile->pixelStride; }
+void vbIteratorStepDown(auto* it) { it->current += it->tile->rowStride; }
+void vbIteratorStepUp(auto* it) { it->current -= it->tile->rowStride; }
+void vbIteratorSetPosition(auto* it, std::int32_t x, std::int32_t y) {
+  it->x = x;
+  it->y = y;
+  it->current = static_cast<std::byte*>(it->tile->data) + OffsetOf(*it->tile, x, y);
+}
+
+}  // namespace vey::mirel

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "LibVeyMirel/TileLayout.h"
+
+// For those who go through the memory of a tile themselves: which samples are neighbours there.
+
+namespace vey::mirel {
+
+// From the smallest distance to the largest, by swaps of neighbours.
+template <class Tile>
+std::array<Axis, 3> SortAxes(const Tile& tile, std::initializer_list<int> swaps = {0, 1, 0}) {
+  auto axes = AxesOf(tile);
+  for (const int i : swaps)
+    if (axes[i].Distance() > axes[i + 1].Distance()) std::swap(axes[i], axes[i + 1]);
+  return axes;
+}
+
+// Whether the samples along the inner axis are neighbours, and whether the middle and the outer axis go on without
+// gaps.
+template <class Tile>
+bool vbIsInnerStridePacked(const Tile* tile) {
+  return SortAxes(*tile)[0].Distance() == SampleBytes(tile->sampleType);
+}
+template <int i>
+struct IsPacked {
+  template <class Tile>
+  bool operator()(const Tile* tile) const {
+    const auto axes = SortAxes(*tile);
+    return axes[i].Distance() == axes[i - 1].Distance() * axes[i - 1].count;
+  }
+};
+inline constexpr IsPacked<1> vbIsMiddleStridePacked;
+inline constexpr IsPacked<2> vbIsOuterStridePacked;
+
+// Whether the samples fill one block of memory without gaps ...
+template <class Tile>
+bool vbIsTileContiguous(const Tile* tile) {
+  const std::int64_t sample = SampleBytes(tile->sampleType);
+  std::int64_t span = sample, samples = sample;
+  for (const Axis& axis : AxesOf(*tile)) {
+    span += axis.Distance() * (axis.count - 1);
+    samples *= axis.count;
+  }
+  return span == samples;
+}
+// ... or at least blocks: one for each plane or, in tiles that are stored by columns, for each of those.
+template <class Tile>
+bool vbIsTileBlockPacked(const Tile* tile) {
+  const auto [channels, columns, rows] = AxesOf(*tile);
+  const std::int64_t channel = channels.Distance(), pixel = columns.Distance(), row = rows.Distance();
+  if (pixel < row && channel < row) return vbIsTileContiguous(tile);
+  if (pixel == row || channel == std::max(pixel, row)) return false;
+  const bool isRowInner = row < pixel && row <= channel;
+  return vbIsInnerStridePacked(tile) && (isRowInner || vbIsMiddleStridePacked(tile));
+}
+
+// The axes as loops nest them: rows are never the innermost.
+template <class Tile>
+std::array<Axis, 3> NestAxes(const Tile& tile) {
+  return SortAxes(tile, {0, 1});
+}
+template <int i>
+struct GetDimension {
+  template <class Tile>
+  void operator()(const Tile* tile, std::int32_t* stride, std::int32_t* count) const {
+    const Axis axis = NestAxes(*tile)[i];
+    if (stride) *stride = std::int32_t(axis.stride);
+    if (count) *count = std::int32_t(axis.count);
+  }
+};
+inline constexpr GetDimension<0> vbGetInnerDimension;
+inline constexpr GetDimension<1> vbGetMiddleDimension;
+inline constexpr GetDimension<2> vbGetOuterDimension;
+inline constexpr auto vbGetInnerStride = [](const auto* tile) { return std::int32_t(NestAxes(*tile)[0].stride); };
+inline constexpr auto vbGetMiddleStride = [](const auto* tile) { return std::int32_t(NestAxes(*tile)[1].stride); };
+inline constexpr auto vbGetOuterStride = [](const auto* tile) { return std::int32_t(NestAxes(*tile)[2].stride); };
+inline constexpr auto vbGetInnerCount = [](const auto* tile) { return std::int32_t(NestAxes(*tile)[0].count); };
+inline constexpr auto vbGetMiddleCount = [](const auto* tile) { return std::int32_t(NestAxes(*tile)[1].count); };
+inline constexpr auto vbGetOuterCount = [](const auto* tile) { return std::int32_t(NestAxes(*tile)[2].count); };
+
+}  // namespace vey::mirel
