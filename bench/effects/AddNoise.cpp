@@ -25,7 +25,7 @@ struct Maps {
 
 Bench AddNoise(const std::string& name, const Stages& stages) {
   return {"AddNoise " + name, Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar,
-          [=](const ORVImage& input, ORVImage& output) {
+          [=](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
             static const Maps maps(input.GetSize());
             const Orv::Rect all = input.GetValidRect();
             std::optional<VignettingAmplParams> vignetting;
@@ -36,7 +36,7 @@ Bench AddNoise(const std::string& name, const Stages& stages) {
             ApplyNoiseMapsAndDesaturate_throws<2>(
                 input, stages.median, maps.luminance, {.gain = 1.f, .intensity = 1.f}, vignetting, &maps.chrominance,
                 chrominance, stages.hasDesaturation ? std::optional(maps.desaturation) : std::nullopt, {}, all,
-                maps.chrominance.GetValidRect(), all, output);
+                maps.chrominance.GetValidRect(), rect, output);
           }};
 }
 

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Emendo/BlendingMode.h"
+#include "Emendo/Export.h"
+#include "OrvFramework/Image.h"
+
+namespace Orv::DoubleExposure {
+
+// Lays one picture over another as if both were exposed on the same film: their light is blended, not their codes, and
+// bright results are drawn in softly. All hold interleaved colours of unsigned 16 bits. `gain` multiplies the light of
+// both. An `opacity` of 0 gives the first picture, 0.5 the blend and 1 the second; in the mode Normal there is nothing
+// between the two.
+//
+// Writes `rect` of the output, which may be one of the inputs. Beyond the inputs their edges are repeated. Throws
+// std::runtime_error, before anything is written, for images of another kind, a rectangle outside the output and
+// unknown modes.
+template <int Variant>
+void ApplyDoubleExposure(const ORVImage& a, const ORVImage& b, float gain, float opacity, BlendingMode mode,
+                         ORVImage& out, const Rect& rect);
+
+extern template EMENDO_API decltype(ApplyDoubleExposure<2>) ApplyDoubleExposure<2>;
+
+}  // namespace Orv::DoubleExposure

@@ -1,0 +1,86 @@
+#include "Emendo/DoubleExposure.h"
+
+#include "pix/Images.h"
+#include "pix/Run.h"
+#include "shared/BlendFormulas.h"
+#include "shared/Codes.h"
+
+namespace Orv::DoubleExposure {
+
+namespace {
+
+using Blending::Color;
+using Pix::F16;
+
+using Code = std::uint16_t;
+
+// All colours of a batch at once: where each step waits for the one before, more values fill the time.
+using Samples = Pix::Batch<float, 6, 8>;
+
+// Codes are the square roots of light.
+Samples ToLight(const Color& codes, float gain) {
+  const Samples root = std::bit_cast<Samples>(codes) * (1 / kWhite<Code>);
+  return root * root * gain;
+}
+
+// `Pix::Log2` for positive numbers that aren't subnormal: its other cases would take a tenth of the time.
+Samples Log2OfNormal(const Samples& x) {
+  constexpr std::int32_t kSqrtHalf = 0x3F3504F3, kOne = 0x3F800000, kMantissa = 0x007FFFFF;  // as bits of floats
+  const auto bits = std::bit_cast<Samples::Mask>(x) + (kOne - kSqrtHalf);
+  const Samples f = std::bit_cast<Samples>((bits & kMantissa) + kSqrtHalf) - 1.f;
+  const Samples s = f / (2.f + f), z = s * s, w = z * z;
+  const Samples odd = z * Fma(w, 0.284987867f, 0.666666627f);
+  const Samples even = w * Fma(w, 0.242790788f, 0.400009722f);
+  const Samples halfSquare = 0.5f * f * f;
+  const Samples log = Fma(s, odd + even + halfSquare, -halfSquare) + f;
+  return Fma(log, 1.44269502f, Pix::Convert<float>((bits >> 23) - 127));
+}
+
+// Half of 2 to the power y, for |y| < 125.
+Samples HalfOfExp2(const Samples& y) {
+  const auto n = ConvertToInt(y);
+  const Samples f = y - Pix::Convert<float>(n);
+  Samples p = Fma(f, 0.00015524315f, 0.0013433127f);
+  p = Fma(f, p, 0.009617837f);
+  p = Fma(f, p, 0.055502813f);
+  p = Fma(f, p, 0.24022652f);
+  return (Fma(p, f * f, f * 0.6931472f) + 1.f) * std::bit_cast<Samples>((n + 126) << 23);
+}
+
+// Draws light in softly, up to 1.5, and steepens its middle.
+Color ToCodes(const Samples& light) {
+  const Samples x = Min(light, 1.5f), shoulder = (-0.46666655f * x + 1.3666666f) * x;
+  const Samples fromEnd = Max(Min(shoulder, 1.f - shoulder), 1e-10f);  // too little for a code, but not for a logarithm
+  const Samples curve = HalfOfExp2(1.3f * Log2OfNormal(fromEnd * 2.f));
+  return std::bit_cast<Color>(Sqrt(Select(shoulder < 0.5f, curve, 1.f - curve)) * kWhite<Code>);
+}
+
+// The modes differ in this function alone. The batches are passed in registers.
+template <BlendingMode mode>
+[[gnu::regcall]] Color BlendBatch(Color a, Color b) {
+  return Blending::Blend<mode>(a, b);
+}
+
+}  // namespace
+
+template <int Variant>
+void ApplyDoubleExposure(const ORVImage& a, const ORVImage& b, float gain, float opacity, BlendingMode mode,
+                         ORVImage& out, const Rect& rect) {
+  const auto first = Pix::InterleavedSamples<const Code, 3>(a, a.GetValidRect());
+  const auto second = Pix::InterleavedSamples<const Code, 3>(b, b.GetValidRect());
+  const auto destination = Pix::InterleavedSamples<Code, 3>(out, rect);
+  const auto blend = Blending::SelectForMode(mode, [](auto constant) { return &BlendBatch<constant>; });
+
+  const auto pictures = Pix::Zip(Pix::MakeGroup<3, 1>(first), Pix::MakeGroup<3, 1>(second));
+  const auto exposed = Pix::Kernel<F16>(pictures, [=](const auto& at) {
+    const Samples below = ToLight(Plane<0>(at), gain), above = ToLight(Plane<1>(at), gain);
+    if (mode == BlendingMode::kNormal) return ToCodes(Lerp(opacity, below, above));
+    const auto blended = std::bit_cast<Samples>(blend(std::bit_cast<Color>(below), std::bit_cast<Color>(above)));
+    return ToCodes(opacity <= 0.5f ? Lerp(2 * opacity, below, blended) : Lerp(2 * opacity - 1, blended, above));
+  });
+  Pix::ProcessRegion(exposed, Pix::MakeGroup<3, 1>(destination));
+}
+
+template EMENDO_API decltype(ApplyDoubleExposure<2>) ApplyDoubleExposure<2>;
+
+}  // namespace Orv::DoubleExposure
