@@ -46,7 +46,7 @@ TEST(RenderingTables, RenderRawColors) {
   const auto compute = [&](const Storage& in, std::int64_t start, std::int64_t stop, Storage& out) {
     ComputeRGBLUT_Raw_throws<2>(in, start, stop, kMix, 1, rendering, out);
   };
-  bool isClipped;
+  bool isClipped = false;
   ExpectCells(MakeColors(), compute, [&](const Color& codes) { return RenderRaw(FromCodes(codes), isClipped); }, 2e-5);
 }
 
@@ -58,7 +58,7 @@ TEST(RenderingTables, RenderJpegColors) {
       ComputeRGBLUT_JPEG_throws<2>(jpegTC, in, start, stop, kMix, kMix, JpegDecoding(), JpegEncoding(), kSaturate,
                                    rendering, out);
     };
-    bool isClipped;
+    bool isClipped = false;
     ExpectCells(
         MakeColors(), compute, [&](const Color& codes) { return RenderJpeg(jpegTC, FromCodes(codes), isClipped); },
         5e-5);
