@@ -1,0 +1,191 @@
+#include "Emendo/HSL.h"
+
+#include <optional>
+
+#include "color/HcyModel.h"
+#include "color/HueCurves.h"
+#include "color/Trigonometry.h"
+#include "pix/Images.h"
+#include "pix/Run.h"
+#include "shared/Codes.h"
+#include "shared/MaskSampling.h"
+#include "shared/SampleTypeSwitch.h"
+
+namespace Orv::HSL {
+
+namespace {
+
+using Pix::F32;
+using Color = Pix::RGB<F32>;
+using Curves = std::array<std::array<float, 361>, 3>;
+using Masks = std::vector<MaskWithParams<HSLLocalParams>>;
+
+// A turn of the hue that a mask applies in part: the mean of the directions before and after. Its length tells how much
+// of the chroma is left.
+struct Turn {
+  F32 shift, chroma;
+};
+Turn TurnInPart(const F32& weight, const F32& angle) {
+  if (All(weight == 0.f)) return {0.f, 1.f};
+  const auto isWhole = weight == 1.f;
+  if (All(isWhole)) return {angle, 1.f};
+  const auto [x, y] = GetDirection(angle);
+  const Direction<F32> mean{1.f - weight + weight * x, weight * y};
+  return {Select(isWhole, angle, GetAngle(mean)), Select(isWhole, 1.f, Sqrt(mean.x * mean.x + mean.y * mean.y))};
+}
+
+struct LocalChange {
+  explicit LocalChange(const MaskWithParams<HSLLocalParams>& local)
+      : mask(local.mask), hueShift(local.params.hueShift), saturationShift(local.params.saturationShift) {
+    if (local.params.hasCurves) curves.emplace(local.params.curves);
+  }
+
+  MaskSampler mask;
+  float hueShift, saturationShift;
+  std::optional<HueCurves> curves;
+};
+
+// What becomes of a colour. The chroma is what the saturation starts from, and `fading` what masks leave of the result.
+struct Change {
+  F32 hue, chroma, saturation, lightness, fading;
+};
+
+// All at once: the curves are read at the hue that the pixel has, and masks turn it.
+class ChangeAtOnce {
+ public:
+  ChangeAtOnce(const Details::PairHC& pair, const Curves& curves, const Masks& masks)
+      : hueShift_(pair.hue), curves_(curves), masks_(masks.begin(), masks.end()) {}
+
+  template <class At>
+  Change operator()(const At& at, const Color& color) const {
+    const F32 hue = GetHue(color);
+    const auto [shift, saturation, lightness] = curves_(hue);
+    Turn turn{0.f, 1.f};
+    for (const LocalChange& local : masks_) {
+      const Turn more = TurnInPart(local.mask(at), local.hueShift);
+      turn = {turn.shift + more.shift, turn.chroma * more.chroma};
+    }
+    return {WrapHue(hue + (hueShift_ + shift + turn.shift)), GetChroma(color), saturation, lightness, turn.chroma};
+  }
+
+ private:
+  float hueShift_;
+  HueCurves curves_;
+  std::vector<LocalChange> masks_;
+};
+
+// One after the other: curves are read at the hue that the changes before have left.
+class ChangeInTurn {
+ public:
+  ChangeInTurn(const Details::PairHC& pair, const Curves& curves, const Masks& masks)
+      : hueShift_(pair.hue), curves_(curves), masks_(masks.begin(), masks.end()) {}
+
+  template <class At>
+  Change operator()(const At& at, const Color& color) const {
+    const F32 start = WrapHue(GetHue(color) + hueShift_);
+    const auto global = curves_(start);
+    Change change{WrapHue(start + global.shift), GetChroma(color), global.saturation, global.lightness, 1.f};
+    for (const LocalChange& local : masks_) {
+      const F32 weight = local.mask(at);
+      const auto turn = [&](const F32& angle) {
+        const auto [shift, chroma] = TurnInPart(weight, angle);
+        change.hue = WrapHue(change.hue + shift);
+        change.chroma = change.chroma * chroma;
+      };
+      if (local.hueShift != 0) turn(local.hueShift);
+      change.saturation += local.saturationShift * weight;
+      if (local.curves) {
+        const auto [shift, saturation, lightness] = (*local.curves)(change.hue);
+        turn(shift);
+        change.saturation += weight * saturation;
+        change.lightness += weight * lightness;
+      }
+      change.saturation = Clamp(change.saturation, -1.f, 1.f);
+      change.lightness = Clamp(change.lightness, -1.f, 1.f);
+    }
+    return change;
+  }
+
+ private:
+  float hueShift_;
+  HueCurves curves_;
+  std::vector<LocalChange> masks_;
+};
+
+Color Apply(const Change& change, const Color& color, float saturation, float lightnessChromaFactor) {
+  // The global saturation moves the others by 1 at most.
+  const F32 more = Clamp(F32(saturation), change.saturation - 1.f, change.saturation + 1.f);
+  const F32 chroma = Saturate(change.chroma, Clamp(change.saturation + more, -1.f, 1.f)) * change.fading;
+  const Color pure = GetPureColor(change.hue);
+  const F32 weight = GetLightnessWeight(change.chroma, lightnessChromaFactor);
+  const F32 luma = Lighten(GetLuma(color), change.lightness, weight, LumaRange<F32>(pure, chroma));
+  return MakeColor(pure, chroma, luma);
+}
+
+template <class ChangeColors>
+void ApplyHSL(const ORVImage& input, const Rect& rect, const Details::PairHC& pair, const Curves& curves,
+              const Masks& masks, float lightnessChromaFactor, ORVImage& output) {
+  SwitchOnExplicitType<std::uint8_t, std::int16_t>(input.GetSampleType(), [&]<class T>(std::type_identity<T>) {
+    const auto source = Pix::Planes<const T>(input, rect);
+    const auto destination = Pix::Planes<T>(output, rect);
+    const ChangeColors change(pair, curves, masks);
+    const auto changed = Pix::Kernel<F32>(source, [&](const auto& at) {
+      const Color color = 1 / kWhite<T> * at();
+      return kWhite<T> * Apply(change(at, color), color, pair.chroma, lightnessChromaFactor);
+    });
+    Pix::ProcessRegion(changed, destination);
+  });
+}
+
+// `getHue` makes what finds the hue at a pixel.
+template <class GetHueAt>
+void MapHues(const ORVImage& input, const Rect& rect, ORVImage& output, const GetHueAt& makeGetHue) {
+  SwitchOnExplicitType<std::uint8_t, std::int16_t>(input.GetSampleType(), [&]<class T>(std::type_identity<T>) {
+    const auto source = Pix::Planes<const T>(input, rect);
+    const auto destination = Pix::Grey<std::uint8_t>(output, rect);
+    const auto getHue = makeGetHue();
+    const auto hues =
+        Pix::Kernel<F32>(source, [&](const auto& at) { return getHue(at, 1 / kWhite<T> * at()) * (255 / 360.f); });
+    Pix::ProcessRegion(hues, destination);
+  });
+}
+
+}  // namespace
+
+template <int Variant>
+void ApplyGlobalHSLAndLocalHueInHCYSpace_throws(const ORVImage& input, const Rect& rect, const Details::PairHC& pair,
+                                                const Curves& curves, const Masks& masks, float lightnessChromaFactor,
+                                                ORVImage& output) {
+  ApplyHSL<ChangeAtOnce>(input, rect, pair, curves, masks, lightnessChromaFactor, output);
+}
+
+template <int Variant>
+void ApplyHSLInHCYSpace_throws(const ORVImage& input, const Rect& rect, const Details::PairHC& pair,
+                               const Curves& curves, const Masks& masks, float lightnessChromaFactor,
+                               ORVImage& output) {
+  ApplyHSL<ChangeInTurn>(input, rect, pair, curves, masks, lightnessChromaFactor, output);
+}
+
+template <int Variant>
+void ComputeHueMap_throws(const ORVImage& input, const Rect& rect, ORVImage& output) {
+  MapHues(input, rect, output, [] { return [](const auto&, const Color& color) { return GetHue(color); }; });
+}
+
+template <int Variant>
+void ComputeHueMap_throws(const ORVImage& input, const Rect& rect, const Details::PairHC& pair, const Curves& curves,
+                          const Masks& masks, ORVImage& output) {
+  MapHues(input, rect, output, [&] {
+    return [change = ChangeInTurn(pair, curves, masks)](const auto& at, const Color& color) {
+      return change(at, color).hue;
+    };
+  });
+}
+
+template EMENDO_API decltype(ApplyGlobalHSLAndLocalHueInHCYSpace_throws<2>)
+    ApplyGlobalHSLAndLocalHueInHCYSpace_throws<2>;
+template EMENDO_API decltype(ApplyHSLInHCYSpace_throws<2>) ApplyHSLInHCYSpace_throws<2>;
+template EMENDO_API void ComputeHueMap_throws<2>(const ORVImage& input, const Rect& rect, ORVImage& output);
+template EMENDO_API void ComputeHueMap_throws<2>(const ORVImage& input, const Rect& rect, const Details::PairHC& pair,
+                                                 const Curves& curves, const Masks& masks, ORVImage& output);
+
+}  // namespace Orv::HSL
