@@ -41,7 +41,7 @@ void ComputeNormalizedDarkChannel_throws(const ORVImage& inputImage, const Rect&
 
 // The coefficients of a guided filter whose reach doubles with each of its `scales`, 0 or more: at every pixel
 // a * (mean of red, green and blue) + b is the filtered `input`, a grey 16-bit image. Fills two grey float images of
-// the picture's size. Time and memory grow steeply once the reach exceeds the picture.
+// the picture's size.
 template <int Variant>
 void ApplyPartialMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& input, int scales,
                                                ORVImage& outputA, ORVImage& outputB);
@@ -60,7 +60,8 @@ void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const 
                                                    const Rect& coarseRect, int scales, ORVImage& output,
                                                    const Rect& outputRect);
 
-// The part of `input` that this needs for `outputRect`. `scales` must be positive.
+// The part of `input` that this needs for `outputRect`; cut it to the picture before you pass it on. `scales` must be
+// positive.
 template <int Variant>
 Rect GetInputROIForApproximateMultiscaleGuidedFilter_throws(int scales, const Rect& outputRect);
 

@@ -79,7 +79,7 @@ template <int Variant>
 void ApplyFastGuidedFilterWithBlur_throws(const ORVImage& image, const Rect& validRect, int radius, ORVImage& output,
                                           const Rect& outputRect);
 
-// The part of the luminance that the filter reads for `outputRect`.
+// The part of the luminance that the filter reads for `outputRect`; cut it to the picture before you pass it on.
 template <int Variant>
 Rect GetInputROIForFastGuidedFilter_throws(const Rect& outputRect, int radius);
 

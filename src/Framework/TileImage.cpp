@@ -13,6 +13,7 @@ bool ORVTileImage::PasteSubImageSync(const ImageTools*, const ORVPatch& patch, c
   if (image_.GetSampleLayout() != source.GetSampleLayout()) return false;
 
   const Orv::Rect part = patch.rect_.GetIntersection(source.GetValidRect());
+  if (part.GetWidth() <= 0) return true;
   const std::int64_t pixelByteSize = source.GetPixelByteSize();
   for (unsigned i = 0; i < source.GetNbChannels(); ++i) {
     const auto* from =

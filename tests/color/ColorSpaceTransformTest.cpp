@@ -19,6 +19,8 @@ TEST(ForceRowSumTo1, KeepsWhiteWhite) {
   EXPECT_EQ(m, (std::array{13107 / 65536.f, 19661 / 65536.f, 0.5f, 21845 / 65536.f, 21845 / 65536.f, 21846 / 65536.f,
                            0.f, 0.f, 1.f}));
   EXPECT_FALSE(std::signbit(m[6]));
+  EXPECT_EQ(Orv::ForceRowSumTo1({{2e38f, 1e38f, 1e38f, 0, 1, 0, 0, 0, 1}}).m[0], 0.5f);  // though the sum is infinite
+  EXPECT_EQ(HomeMadeTransformData::ComputeToneCurve([](float) { return std::nanf(""); })[7], 0);
   EXPECT_EQ(Failure([] { Orv::ForceRowSumTo1({{1, -1, 0, 0, 1, 0, 0, 0, 1}}); }),
             "i[0] + i[1] + i[2] != 0 ; condition failed.");
   EXPECT_NE(Failure([] { Orv::ForceRowSumTo1({{1, -1, 1e-7f, 0, 1, 0, 0, 0, 1}}); }),

@@ -99,6 +99,7 @@ TEST(BlurMultiscale, RepeatsTheEdge) {
       const int column = std::clamp(x, -3, 17), row = std::clamp(y, 2, 14);
       At<float>(wide, x, y) = At<float>(in, column, row) = float((column * 31 + row * 57 + 1000) % 100);
     }
+  Orv::BlurMultiscale::ApplyBlurMultiscale<2>(in, 9e7f, out);  // as quickly as any other
   for (const float sigma : {5.f, 60.f}) {
     Orv::BlurMultiscale::ApplyBlurMultiscale<2>(in, sigma, out);
     Orv::BlurMultiscale::ApplyBlurMultiscale<2>(wide, sigma, wanted);

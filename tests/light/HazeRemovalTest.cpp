@@ -10,6 +10,7 @@
 #include "OrvFramework/ThreadPool.h"
 #include "Tiles.h"
 #include "light/HazeRemovalGuidedFilter.h"
+#include "pix/Images.h"
 #include "pix/PixPlane.h"
 #include "pix/Ruler.h"
 #include "pix/Run.h"
@@ -176,6 +177,31 @@ TEST_F(GuidedFilterTest, FindsTheCoefficientsOfAllScales) {
   }
 }
 
+// Many scales are filtered in several runs, with the samples of a single one, and in the memory that the picture takes.
+TEST_F(GuidedFilterTest, HasRoomForAnyNumberOfScales) {
+  const Rect all = Rect::FromSize(kSize);
+  ORVImage a = Floats(), b = Floats(), expectedA = Floats(), expectedB = Floats();
+  ApplyPartialMultiscaleGuidedFilter_throws<2>(picture, input, 6, a, b);
+  const auto guide = Pix::Kernel<Pix::F16>(Pix::Planes<const short>(picture, all), [](const auto& at) {
+    const auto [red, green, blue] = at();
+    return (red + green + blue) * (1.f / (3 * 32767));
+  });
+  const auto codes =
+      Pix::Kernel<Pix::F16>(Pix::Grey<const short>(input, all), [](const auto& at) { return at() * kPerCode; });
+  Pix::ProcessRegion(Details::PartialMultiscaleGuidedFilter(6, Pix::MakeLink(guide), Pix::MakeLink(codes)),
+                     Pix::Zip(Pix::Grey<float>(expectedA, all), Pix::Grey<float>(expectedB, all)));
+  for (int y = 0; y < 40; ++y)
+    for (int x = 0; x < 64; ++x) {
+      ASSERT_EQ(At<float>(a, x, y), At<float>(expectedA, x, y)) << x << ", " << y;
+      ASSERT_EQ(At<float>(b, x, y), At<float>(expectedB, x, y)) << x << ", " << y;
+    }
+  const auto apply = [&](int scales) {
+    return Failure([&] { ApplyPartialMultiscaleGuidedFilter_throws<2>(picture, input, scales, a, b); });
+  };
+  EXPECT_EQ(apply(31), "none");
+  EXPECT_NE(apply(20000), "none");
+}
+
 TEST_F(GuidedFilterTest, AppliesCoefficientsOfASmallerPicture) {
   const Rect readable(2, 1, 59, 37), coarseRect(1, 1, 14, 8);
   ORVImage a = Floats(), b = Floats();
@@ -221,6 +247,7 @@ TEST_F(GuidedFilterTest, SaysWhatItReads) {
   EXPECT_EQ(needed(3, {13, 7, 9, 3}), Rect(-48, -56, 136, 128));
   EXPECT_EQ(needed(6, {-40, 17, 33, 20}), Rect(-576, -512, 1088, 1088));
   EXPECT_EQ(Failure([&] { needed(0, {0, 0, 9, 9}); }), "scales > 0 ; precondition failed.");
+  for (const int scales : {27, 63, 14000}) EXPECT_NE(Failure([&] { needed(scales, {0, 0, 9, 9}); }), "none");
 
   const Rect all = Rect::FromSize(kSize), part(30, 18, 16, 4), read = needed(1, part);
   ORVImage coefficients = Floats(), full = Floats(), masked = Floats();
@@ -424,6 +451,8 @@ TEST(HazeRemoval, RefusesBeforeItWrites) {
             "none");
   EXPECT_EQ(Failure([&] { ApplyPartialMultiscaleGuidedFilter_throws<2>(picture, codes, 1, a, small); }),
             "Output regions differ.");
+  EXPECT_NE(Failure([&] { ApplyPartialMultiscaleGuidedFilter_throws<2>(picture, codes, 1, small, small); }), "none");
+  EXPECT_NE(Failure([&] { Details::GetAirLightWhereDarkChannelIsBright<2>(picture, Codes({63, 40})); }), "none");
   EXPECT_EQ(Failure([&] { EstimateAirLight_throws<2>(codes); }), notPlanar);
 }
 

@@ -409,7 +409,9 @@ TEST(Lighting, KeepsTheLuminances) {
   EXPECT_EQ(Failure([&] { apply(tooSmall, untouched); }),
             "lightingMask.GetLuminanceImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, luminance) ; "
             "precondition failed.");
-  EXPECT_NE(Failure([&] { apply(missing, untouched); }), "none");
+  EXPECT_EQ(Failure([&] { apply(missing, untouched); }),
+            "lightingMask.GetFilteredImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, filtered) ; "
+            "precondition failed.");
   codes = nullptr;  // the first step has its say first
   EXPECT_TRUE(Failure([&] { apply(missing, untouched); }).ends_with(kMissingTable));
   EXPECT_EQ(Get(untouched, 12, 12), Color());

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Images.h"
+#include "OrvFramework/PixelData.h"
 #include "pix/PixPlane.h"
 #include "pix/Run.h"
 
@@ -27,6 +28,24 @@ TEST(Images, CanBeMovedInTheFrame) {
   read(Padding::kRepeatEdge, {INT64_MAX, INT64_MIN});  // wholly out
   EXPECT_EQ(g.samples, std::vector<std::int16_t>(g.samples.size(), 162));
   EXPECT_THROW(Planes<const std::int16_t>(image, {3, 3, 6, 4}, Padding::kZero, {-1, 0}), std::runtime_error);
+}
+
+// The host's own memory, wrapped.
+TEST(Images, RefuseMemoryThatCantBeAddressed) {
+  std::vector<float> samples(40);
+  const auto open = [&](void* memory, int rowByteSize, int width) {
+    return Failure([&] {
+      Orv::PixelData data(Orv::NoOwnerShipTag(), &memory, 1, Orv::kSampleType32f, Orv::kSampleLayoutY, width, 2,
+                          rowByteSize);
+      ORVImage image = Orv::WrapPixelDataInORVImage(data);
+      Grey<const float>(image, image.GetValidRect());
+      Grey<float>(image, image.GetValidRect());
+    });
+  };
+  EXPECT_EQ(open(samples.data(), 72, 17), "none");
+  EXPECT_NE(open(samples.data(), 70, 17), "none");
+  EXPECT_NE(open(nullptr, 72, 17), "none");
+  EXPECT_EQ(open(nullptr, 0, 0), "none");
 }
 
 }  // namespace

@@ -270,6 +270,16 @@ TEST(Interpolate, IsSafeAtAnyPositionAndExactOnTheGrid) {
   EXPECT_THROW(MeasureInput({0, 0, 9, 9}, [](auto ruler) { return Resize<float>(ruler, 1e-30f, 1.f); }),
                Detail::Exception);
   EXPECT_TRUE(std::isnan(sample(2, std::numeric_limits<float>::infinity())));
+
+  // So far out that floats don't tell neighbours apart.
+  Plane<std::int16_t> far({16777217, 33554435, 16777237, 33554438}, 1000), read(far.region);
+  const auto here = [](const auto& at) { return at()(at.x(), at.y()); };
+  ProcessRegion(Kernel<F16>(Interpolate<Linear>(far.Source(), {}), here), read.Destination());
+  EXPECT_EQ(read.samples, far.samples);
+  ProcessRegion(Kernel<F8>(Interpolate<Cubic>(far.Source(), {}), here), read.Destination());
+  EXPECT_EQ(read.samples, far.samples);
+  ProcessRegion(Resize<std::int16_t>(far.Source(), 1.f, 1.f), read.Destination());
+  EXPECT_EQ(read.samples, far.samples);
 }
 
 }  // namespace

@@ -66,7 +66,10 @@ void ApplyAdobeColorPart1(const ORVImage& input, const Rect& rect, float inputFu
   const auto source = Pix::Planes<const std::int16_t>(input, rect);
   const auto destination = Pix::Planes<std::int16_t>(output, rect);
   std::optional<RenderingTable> hueSatTable;
-  if (!hueSatLut.empty()) hueSatTable.emplace(hueSatLut);
+  if (!hueSatLut.empty()) {
+    PRECONDITION(hueSatLut.size() == RenderingTable::kSize && "Invalid size of the hue and saturation table.");
+    hueSatTable.emplace(hueSatLut);
+  }
   std::optional<GainMap> gains;
   if (gainMap) gains.emplace(*gainMap, input.GetSize());
 

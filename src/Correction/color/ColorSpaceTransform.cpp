@@ -11,7 +11,9 @@ namespace Orv {
 Matrix33<float> ForceRowSumTo1(const Matrix33<float>& m) {
   Matrix33<float> result;
   for (std::size_t row = 0; row < 9; row += 3) {
-    const float* const i = &m.m[row];
+    std::array i{m.m[row], m.m[row + 1], m.m[row + 2]};
+    if (std::isinf(i[0] + i[1] + i[2]))
+      for (float& value : i) value *= 0.25f;  // finite entries have a finite sum then
     CONDITION(i[0] + i[1] + i[2] != 0);
     constexpr float kSteps = 65536;
     const float scale = kSteps / (i[0] + i[1] + i[2]);
@@ -47,7 +49,7 @@ std::array<float, 2049> HomeMadeTransformData::ComputeToneCurve(std::function<fl
   constexpr float kStep = 1.f / 2047;
   std::array<float, 2049> curve;
   for (std::size_t i = 0; i < curve.size(); ++i)
-    curve[i] = std::clamp(toneFunction(std::min(1.f, float(i) * kStep)), 0.f, 1.f);
+    curve[i] = std::min(1.f, std::max(0.f, toneFunction(std::min(1.f, float(i) * kStep))));  // 0 for not-a-number
   return curve;
 }
 

@@ -57,6 +57,7 @@ Colours SumAround(const std::vector<Colours>& colours, int median) {
 
 template <int Variant>
 std::array<float, 3> Details::GetAirLightWhereDarkChannelIsBright(const ORVImage& image, const ORVImage& darkChannel) {
+  PRECONDITION(darkChannel.GetSize() == image.GetSize() && " bad dark channel size");
   const auto picture = Pix::Planes<const std::int16_t>(image, Rect::FromSize(image.GetSize()));
   const auto darkest = Pix::Grey<const std::int16_t>(darkChannel, Rect::FromSize(darkChannel.GetSize()));
   const Pix::Region all = Pix::ToRegion(image.GetValidRect());

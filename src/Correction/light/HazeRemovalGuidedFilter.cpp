@@ -7,7 +7,7 @@
 #include "pix/Ruler.h"
 #include "pix/Run.h"
 #include "pix/toolbox/GuidedFilter.h"
-#include "pix/toolbox/Pyramid.h"
+#include "pix/toolbox/MultiscaleBlur.h"
 #include "shared/Codes.h"
 
 namespace Orv::HazeRemoval {
@@ -31,9 +31,14 @@ auto ApplyCoefficients(const Link& guide, const Coefficients& coefficients) {
 
 using CoarsestLevel = std::function<Coefficients(const Link& guide, const Link& input)>;
 
+void CheckScales(int scales) {
+  CONDITION(scales >= 0);
+  CONDITION(scales < 32 && "More scales than any picture has.");
+}
+
 // Filters the half-sized pictures first, puts the result in place of the input's low frequencies, and filters that.
 Coefficients FilterLevels(int scales, const Link& guide, const Link& input, const CoarsestLevel& filterCoarsest) {
-  CONDITION(scales >= 0);
+  CheckScales(scales);
   if (scales == 0) return filterCoarsest(guide, input);
   using Pix::Toolbox::AntiAliasing, Pix::Toolbox::Down1, Pix::Toolbox::Up1;
   const Link halfGuide = MakeLink(Down1<AntiAliasing::kOff>(guide));
@@ -62,16 +67,44 @@ Coefficients ApproximateMultiscaleGuidedFilter(int scales, const Link& guide, co
 
 namespace {
 
-auto MakeGuide(const ORVImage& image, const Rect& rect) {
+using Details::Link, Details::Coefficients, Details::CoarsestLevel;
+
+Link MakeGuide(const ORVImage& image, const Rect& rect) {
   return MakeLink(Pix::Kernel<F16>(Pix::Planes<const std::int16_t>(image, rect), [](const auto& at) {
     const auto [r, g, b] = at();
     return (r + g + b) * (1 / (3 * kWhite<>));
   }));
 }
 
-auto MakeInput(const ORVImage& image, const Rect& rect) {
+Link MakeInput(const ORVImage& image, const Rect& rect) {
   return MakeLink(
       Pix::Kernel<F16>(Pix::Grey<const std::int16_t>(image, rect), [](const auto& at) { return at() * kPerCode; }));
+}
+
+struct Pictures {
+  Link guide, input;
+};
+
+// The coefficients for a whole picture. A run reads 2^scales pixels around it, so what lies beyond some scales is
+// filtered first, in a run with nodes of its own: `makeAgain` makes them.
+Coefficients FilterPicture(int scales, const Pictures& pictures, const std::function<Pictures()>& makeAgain,
+                           Pix::Region picture, const CoarsestLevel& filterCoarsest) {
+  Details::CheckScales(scales);
+  constexpr int kScalesAtOnce = 4;
+  if (scales <= kScalesAtOnce) return Details::FilterLevels(scales, pictures.guide, pictures.input, filterCoarsest);
+  using Pix::Toolbox::AntiAliasing, Pix::Toolbox::Down1;
+  for (int i = 0; i < kScalesAtOnce; ++i) picture = Pix::Toolbox::HalvePicture(picture);
+  const auto reduce = [&](Link source) {
+    for (int i = 0; i < kScalesAtOnce; ++i) source = MakeLink(Down1<AntiAliasing::kOff>(source));
+    return MakeLink(Pix::Keep(source, picture));
+  };
+  const auto [guide, input] = makeAgain();
+  const Pictures reduced{reduce(guide), reduce(input)};
+  const auto coarse =
+      Pix::Keep(FilterPicture(scales - kScalesAtOnce, reduced, [&] { return reduced; }, picture, filterCoarsest));
+  return Details::FilterLevels(kScalesAtOnce, pictures.guide, pictures.input, [&](const Link&, const Link&) {
+    return Zip(MakeLink(Unzip<0>(coarse)), MakeLink(Unzip<1>(coarse)));
+  });
 }
 
 }  // namespace
@@ -79,12 +112,13 @@ auto MakeInput(const ORVImage& image, const Rect& rect) {
 template <int Variant>
 void ApplyPartialMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& input, int scales,
                                                ORVImage& outputA, ORVImage& outputB) {
+  PRECONDITION(input.GetSize() == image.GetSize() && outputA.GetSize() == image.GetSize() && "Image sizes differ.");
   const auto whole = [](const ORVImage& some) { return Rect::FromSize(some.GetSize()); };
-  const auto guide = MakeGuide(image, whole(image));
-  const auto filtered = MakeInput(input, whole(input));
+  const auto make = [&] { return Pictures{MakeGuide(image, whole(image)), MakeInput(input, whole(input))}; };
   const auto a = Pix::Grey<float>(outputA, whole(outputA));
   const auto destination = Zip(a, Pix::Grey<float>(outputB, whole(outputB)));
-  Pix::ProcessRegion(Details::PartialMultiscaleGuidedFilter(scales, guide, filtered), destination);
+  const Pix::Region picture = Pix::ToRegion(whole(image));
+  Pix::ProcessRegion(FilterPicture(scales, make(), make, picture, Details::GuidedFilter), destination);
 }
 
 template <int Variant>
@@ -102,13 +136,14 @@ void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const 
                                                    const ORVImage& coarseA, const ORVImage& coarseB,
                                                    const Rect& coarseRect, int scales, ORVImage& output,
                                                    const Rect& outputRect) {
-  const auto guide = MakeGuide(image, rect);
-  const auto filtered = MakeInput(input, rect);
+  const auto make = [&] { return Pictures{MakeGuide(image, rect), MakeInput(input, rect)}; };
+  const Pictures pictures = make();
   const auto a = MakeLink(Pix::Grey<const float>(coarseA, coarseRect));
   const auto b = MakeLink(Pix::Grey<const float>(coarseB, coarseRect));
   const auto destination = Pix::Grey<float>(output, outputRect);
-  const auto coefficients = Details::ApproximateMultiscaleGuidedFilter(scales, guide, filtered, a, b);
-  Pix::ProcessRegion(Details::ApplyCoefficients(guide, coefficients), destination);
+  const auto coefficients =
+      FilterPicture(scales, pictures, make, Pix::ToRegion(rect), [&](const Link&, const Link&) { return Zip(a, b); });
+  Pix::ProcessRegion(Details::ApplyCoefficients(pictures.guide, coefficients), destination);
 }
 
 template <int Variant>

@@ -125,7 +125,13 @@ void ApplyLighting(const ORVImage& input, const Rect& inROI, const Rect& outROI,
   computeLuminance(luminance);
   PRECONDITION(ORVImage_Create(&filtered, output.GetSize(), Orv::kSampleType16s, Orv::kSampleLayoutY, &outROI));
   ApplyFastGuidedFilterWithBlur_throws<2>(luminance, inROI, radius, filtered, outROI);
-  PRECONDITION(lightingMask.GetLuminanceImage() != nullptr && lightingMask.GetFilteredImage() != nullptr);
+  // A missing tile image fails like one that can't take the paste.
+  if (lightingMask.GetLuminanceImage() == nullptr)
+    Pix::Detail::FailPrecondition(
+        "lightingMask.GetLuminanceImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, luminance)");
+  if (lightingMask.GetFilteredImage() == nullptr)
+    Pix::Detail::FailPrecondition(
+        "lightingMask.GetFilteredImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, filtered)");
   PRECONDITION(lightingMask.GetLuminanceImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, luminance));
   PRECONDITION(lightingMask.GetFilteredImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, filtered));
   applyGain(filtered);

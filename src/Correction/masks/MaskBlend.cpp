@@ -87,17 +87,20 @@ void BasicBlend(const ORVImage& orig, const ORVImage& processed, const Rect& rec
                       orig.GetSampleLayout(), processed.GetSampleLayout());
 
   SwitchOnExplicitType<std::int16_t, std::uint16_t>(orig.GetSampleType(), [&]<class T>(std::type_identity<T>) {
-    const auto blend = [&](const auto& above, const auto& below, const auto& destination) {
+    const auto blend = [&](const auto& images) {
+      const auto& [above, below, destination] = images;
       Blend<T>(below, above, mask, mode, destination);
     };
+    // Braces keep the order, in which images are checked.
     if (!IsInterlaced(orig.GetSampleLayout()))
-      blend(Pix::Planes<const T>(processed, rect), Pix::Planes<const T>(orig, rect), Pix::Planes<T>(output, rect));
+      blend(std::tuple{Pix::Planes<const T>(processed, rect), Pix::Planes<const T>(orig, rect),
+                       Pix::Planes<T>(output, rect)});
     else if (hasAlpha)
-      blend(Pix::Interleaved<const T, 4>(processed, rect), Pix::Interleaved<const T, 3>(orig, rect),
-            Pix::Interleaved<T, 3>(output, rect));
+      blend(std::tuple{Pix::Interleaved<const T, 4>(processed, rect), Pix::Interleaved<const T, 3>(orig, rect),
+                       Pix::Interleaved<T, 3>(output, rect)});
     else
-      blend(Pix::Interleaved<const T, 3>(processed, rect), Pix::Interleaved<const T, 3>(orig, rect),
-            Pix::Interleaved<T, 3>(output, rect));
+      blend(std::tuple{Pix::Interleaved<const T, 3>(processed, rect), Pix::Interleaved<const T, 3>(orig, rect),
+                       Pix::Interleaved<T, 3>(output, rect)});
   });
 }
 

@@ -20,7 +20,13 @@ inline Region ToRegion(const Orv::Rect& rect) {
   const std::int64_t left = rect.GetLeft(), top = rect.GetTop();
   return {left, top, left + rect.GetWidth(), top + rect.GetHeight()};
 }
-inline Orv::Rect ToRect(const Region& r) { return {int(r.x0), int(r.y0), int(r.GetWidth()), int(r.GetHeight())}; }
+inline Orv::Rect ToRect(const Region& r) {
+  const auto fits = [](std::int64_t a, std::int64_t b) {
+    return a >= INT32_MIN && b <= INT32_MAX && b - a <= INT32_MAX;
+  };
+  PRECONDITION(fits(r.x0, r.x1) && fits(r.y0, r.y1) && "No rectangle is that large.");
+  return {int(r.x0), int(r.y0), int(r.GetWidth()), int(r.GetHeight())};
+}
 
 // Moves a picture in the frame: its pixel (x, y) is read at (x + shift.x, y + shift.y).
 struct Shift {
@@ -41,6 +47,10 @@ auto MakePlane(ImageOf<T>& image, unsigned channel, const Orv::Rect& rect, int c
   using SampleT = std::remove_const_t<T>;
   constexpr std::int64_t kFarthest = 1 << 24;  // beyond any picture, and floats still tell pixels apart
   shift = {std::clamp(shift.x, -kFarthest, kFarthest), std::clamp(shift.y, -kFarthest, kFarthest)};
+  if (!ToRegion(rect).IsEmpty()) {
+    PRECONDITION(image.GetChannelBufferAddress(channel) != nullptr && "Missing samples of image.");
+    PRECONDITION(image.GetRowByteSize() % int(sizeof(T)) == 0 && "Rows of an image must start at a sample.");
+  }
   const std::int64_t stride = image.GetRowByteSize() / std::int64_t(sizeof(T));
   T* const data = static_cast<T*>(image.GetChannelBufferAddress(channel)) - shift.y * stride - shift.x * components;
   const Region region = ScaleUpRegion(Move(ToRegion(rect), shift), components, 1);

@@ -36,6 +36,7 @@ class MaskSampler {
     PRECONDITION(!IsInterlaced(image.GetSampleLayout()) && "Incompatible sample layout for mask.");
     samples_ = static_cast<const float*>(image.GetChannelBufferAddress(0));
     PRECONDITION(samples_ != nullptr && "Missing samples of mask.");
+    PRECONDITION(image.GetRowByteSize() % int(sizeof(float)) == 0 && "Rows of a mask must start at a sample.");
     stride_ = image.GetRowByteSize() / std::int64_t(sizeof(float));
     region_ = region;
   }

@@ -25,16 +25,17 @@ inline BlurScale FindBlurScale(float sigma) {
 // A run reads 2^levels pixels and more around what it is to make, so deep pyramids are made in several.
 inline constexpr unsigned kLevelsAtOnce = 4;
 
+// What a picture covers at half its size, with as much around it as still differs from its edge.
+inline Region HalvePicture(const Region& picture) {
+  return Detail::Inflate(Detail::ScaleDownRegion(picture, 2, 2), {1, 1, 1, 1});
+}
+
 // Halves a picture `levels` times. Beyond it the source must repeat the picture's edge, as images do.
 template <AntiAliasing antiAliasing, class Source>
 auto ReducePicture(unsigned levels, std::shared_ptr<Source> source, Region picture) {
   auto reduced = DownLevels<antiAliasing>(std::min(levels, kLevelsAtOnce), std::move(source));
   for (; levels > kLevelsAtOnce; levels -= kLevelsAtOnce) {
-    // With as much around it as still differs from its edge.
-    for (unsigned i = 0; i < kLevelsAtOnce; ++i) {
-      picture = Detail::ScaleDownRegion(picture, 2, 2);
-      picture = Detail::Inflate(picture, {1, 1, 1, 1});
-    }
+    for (unsigned i = 0; i < kLevelsAtOnce; ++i) picture = HalvePicture(picture);
     reduced = DownLevels<antiAliasing>(std::min(levels - kLevelsAtOnce, kLevelsAtOnce),
                                        MakeLink(Keep(std::move(reduced), picture)));
   }
