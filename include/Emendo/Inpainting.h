@@ -35,10 +35,37 @@ Rect ComputeMaskBoundingBox(const std::vector<RawStroke>& strokes, const Size& s
 template <int Variant>
 void NormalizeImageByImageNetMeanAndStd(const ORVImage& input, ORVImage& output);
 
+// Warps a picture of three planes, 8 bits or signed 16 bits, into floats, 1 for white. A matrix that only moves the
+// picture does so by whole pixels, without what is left over; otherwise values between pixels are cubic and may
+// overshoot. A source of another type is logged and nothing is written.
+template <int Variant>
+void ApplyAffineTransformAndConvertInFloat_throws(const ORVImage& source, const Rect& sourceRect, ORVImage& output,
+                                                  const Rect& outputRect, const Matrix33<float>& matrix);
+
+// Copies a mask, without the parts of the hole for which the matrix leads out of a source of `patchSize`. The output
+// may be the mask.
+template <int Variant>
+void ApplyClipMaskOnAffineTransform_throws(const ORVImage& mask, const Rect& maskRect, ORVImage& output,
+                                           const Rect& outputRect, const Matrix33<float>& matrix,
+                                           const Size& patchSize);
+
+// Copies a picture of three planes, 8 bits or signed 16 bits, and fills the hole of the mask with what the matrix leads
+// to in the same picture, unless it leads out of `patchSize`. Where a matrix only moves the patch, nothing outside
+// `patchRect` and `backgroundRect` is read; they don't count otherwise. The output must be another image. A source of
+// another type is logged and nothing is written.
+template <int Variant>
+void ApplyTransformAndBlend_throws(const ORVImage& source, const Rect& patchRect, const Rect& backgroundRect,
+                                   ORVImage& output, const Rect& outputRect, const ORVImage& mask, const Rect& maskRect,
+                                   const Matrix33<float>& matrix, const Size& patchSize);
+
 extern template EMENDO_API void ConvertPathToLabeledMask<2, BrushStroke>(const std::vector<BrushStroke>& strokes,
                                                                          ORVImage& mask, const Rect& rect,
                                                                          float reductionFactor);
 extern template EMENDO_API decltype(ComputeMaskBoundingBox<2>) ComputeMaskBoundingBox<2>;
 extern template EMENDO_API decltype(NormalizeImageByImageNetMeanAndStd<2>) NormalizeImageByImageNetMeanAndStd<2>;
+extern template EMENDO_API decltype(ApplyAffineTransformAndConvertInFloat_throws<2>)
+    ApplyAffineTransformAndConvertInFloat_throws<2>;
+extern template EMENDO_API decltype(ApplyClipMaskOnAffineTransform_throws<2>) ApplyClipMaskOnAffineTransform_throws<2>;
+extern template EMENDO_API decltype(ApplyTransformAndBlend_throws<2>) ApplyTransformAndBlend_throws<2>;
 
 }  // namespace Orv::Inpainting

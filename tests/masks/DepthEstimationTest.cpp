@@ -30,8 +30,7 @@ TEST(DepthEstimation, ShowsTheNetworkAStretchedPicture) {
     ORVImage output = MakeColour(kDepthMap, Orv::kSampleType32f);
     Orv::DepthEstimation::ResizeAndNormalize<2>(picture, output);
     const float scaleX = 1540.f / size.GetWidth(), scaleY = 1036.f / size.GetHeight();
-    ForEachSample(output, [&](float sample, int x, int y, int channel) {
-      if ((x + 7 * y) % 53 != 0) return;  // some will do
+    ForEachSampleOf({0, 1, 500, 1035}, output, [&](float sample, int x, int y, int channel) {
       const float code = std::nearbyint(Resized<std::int16_t>(picture, scaleX, scaleY, x, y, channel));
       ASSERT_EQ(sample, (code - kMean[channel] * 32767) * (1 / (kDeviation[channel] * 32767))) << x << " " << y;
     });
@@ -121,8 +120,7 @@ TEST(DeepFaceDetection, LaysThePictureIntoTheCorner) {
     });
     ORVImage output = MakeColour({0, 0, 640, 640}, Orv::kSampleType32f);
     Orv::DeepFaceDetection::ResizeAndNormalize<2>(picture, output, scale);
-    ForEachSample(output, [&, s = scale](float sample, int x, int y, int channel) {
-      if ((x + 7 * y) % 53 != 0) return;
+    ForEachSampleOf({0, 1, 319, 320, 480, 639}, output, [&, s = scale](float sample, int x, int y, int channel) {
       ASSERT_EQ(sample, std::nearbyint(Resized<std::int16_t>(framed, s, s, x, y, channel, 1)) * (1 / 32767.f))
           << s << ": " << x << " " << y;
     });

@@ -2,8 +2,18 @@
 
 #include <algorithm>
 #include <cmath>
+#include <initializer_list>
 
 #include "Images.h"
+
+// Calls a function with the samples of some rows, and with their x, y and channel: large pictures take long.
+template <class Function>
+void ForEachSampleOf(std::initializer_list<int> rows, const ORVImage& image, const Function& function) {
+  for (const int y : rows)
+    for (int x = 0; x < image.GetWidth(); ++x)
+      for (int channel = 0; channel < 3; ++channel)
+        function(At<float>(const_cast<ORVImage&>(image), x, y, channel), x, y, channel);
+}
 
 // A pixel of an image that is scaled by these factors, linearly, without its last rounding. Beyond the image its edge
 // is repeated; with a frame around it, the columns and rows of that are not counted.

@@ -33,7 +33,7 @@ TEST(SemanticMasks, ShowsTheModelThePictureAndBlackAroundIt) {
     Fill(output, [](int, int, int) { return 7; });
     NormalizeAndPadZero_throws<2>(picture, output);
     const Orv::Rect rect = validRect;
-    ForEachSample(output, [&](float sample, int x, int y, int channel) {
+    ForEachSampleOf({0, 23, 24, 523, 524, 767, 768, 1023}, output, [&](float sample, int x, int y, int channel) {
       constexpr float kMean[] = {0.485f, 0.456f, 0.406f}, kDeviation[] = {0.229f, 0.224f, 0.225f};
       if (rect.Includes({x, y, 1, 1}))
         ASSERT_NEAR(sample, (Noise(x, y, channel) / 32767.f - kMean[channel]) / kDeviation[channel], 1e-5);

@@ -51,13 +51,8 @@ void NormalizeAndPadZero_throws(const ORVImage& input, ORVImage& output) {
   const auto destination = Pix::Planes<float>(output, validROI);
   Pix::ProcessRegion(NormalizeLikeImageNet(source), destination);
 
-  const int left = validROI.GetLeft(), right = validROI.GetRight() + 1;
-  const int top = validROI.GetTop(), bottom = validROI.GetBottom() + 1;
-  for (const Rect& paddingROI : {Rect(0, 0, kSAMEncoderDim, top), Rect(0, top, left, validROI.GetHeight()),
-                                 Rect(right, top, kSAMEncoderDim - right, validROI.GetHeight()),
-                                 Rect(0, bottom, kSAMEncoderDim, kSAMEncoderDim - bottom)})
-    if (paddingROI.GetWidth() > 0 && paddingROI.GetHeight() > 0)
-      ip_ipp::ClearPixelData(*output.GetSubPixelData(paddingROI));
+  for (const Rect& paddingROI : GetSurroundings(Rect::FromSize(kSAMInputSize), validROI))
+    ip_ipp::ClearPixelData(*output.GetSubPixelData(paddingROI));
 }
 
 template <int Variant>
