@@ -21,7 +21,7 @@ void DarkenCorners(const ORVImage& input, ORVImage& output) {
   const Lens lens(std::hypot(centre.x, centre.y));
   Fill(output, [&](int x, int y, int channel) {
     const float light = lens.Evaluate(std::hypot(float(x) - centre.x, float(y) - centre.y), 0);
-    return At<short>(const_cast<ORVImage&>(input), x, y, channel) * light;
+    return At<short>(input, x, y, channel) * light;
   });
 }
 
@@ -50,7 +50,7 @@ constexpr float kExposure = 1.5f, kDarker = 1 / 1.9f;
 ORVImage Expose(const ORVImage& input) {
   ORVImage raw = MakeColour(input.GetValidRect());
   Fill(raw, [&](int x, int y, int channel) {
-    const float light = std::pow(At<short>(const_cast<ORVImage&>(input), x, y, channel) / 32767.f, 2.2f);
+    const float light = std::pow(At<short>(input, x, y, channel) / 32767.f, 2.2f);
     return std::min(kExposure * light / kScales[channel], 1.f) * 32767;
   });
   return raw;
@@ -76,7 +76,7 @@ Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw) {
     plane.SetTo(Orv::kSampleType32f, size.GetWidth() * size.GetHeight(), Orv::Lut::kLutInitZero);
   std::vector<int> counts(planes[0].Size());
   ForEachSample(raw, [&](auto code, int x, int y, int channel) {
-    if (At<short>(const_cast<ORVImage&>(raw), x, y, 1) == 32767) return;
+    if (At<short>(raw, x, y, 1) == 32767) return;
     const int cell = y / kCell * size.GetWidth() + x / kCell;
     planes[channel].BufferAs<float>()[cell] += float(code);
     counts[cell] += channel == 0;

@@ -32,6 +32,10 @@ T& At(ORVImage& image, int x, int y, int channel = 0) {
                     std::ptrdiff_t{y} * image.GetRowByteSize();
   return reinterpret_cast<T*>(row)[n > 1 ? x * n + channel : x];
 }
+template <class T>
+const T& At(const ORVImage& image, int x, int y, int channel = 0) {
+  return At<T>(const_cast<ORVImage&>(image), x, y, channel);
+}
 
 // Calls a function with every sample of the valid rect, as a reference, and with its x, y and channel.
 template <class Image, class Function>

@@ -82,7 +82,7 @@ struct File {
 
   struct Dumper : Orv::TileDumper {
     void DumpTile(const ORVImage& image, const Orv::Rect&, const std::string& name, DumpMode, int) override {
-      names += name.substr(name.rfind('_')) + std::to_string(At<short>(const_cast<ORVImage&>(image), 4, 3));
+      names += name.substr(name.rfind('_')) + std::to_string(At<short>(image, 4, 3));
     }
     std::string names;
   } dumper;

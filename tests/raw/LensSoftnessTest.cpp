@@ -16,13 +16,8 @@ ORVImage Codes(int width, int height, const Value& value) {
   Fill(image, [&](int x, int y, int) { return value(x, y); });
   return image;
 }
-template <class T>
-T Sample(const std::shared_ptr<const ORVImage>& image, int x, int y) {
-  return At<T>(const_cast<ORVImage&>(*image), x, y);
-}
-
 TEST(ExtractGreenChannel, EstimatesGreenAlongEdges) {
-  const ORVImage mosaic = Codes(40, 30, [](int x, int y) { return (x * 7919 + y * 6007) % 33000 - 200; });
+  const ORVImage mosaic = Codes(40, 30, [](int x, int y) { return (x * 7919 + y * 6007) % 32900 - 200; });
   const auto check = [&](const Orv::Rect& part, std::variant<Orv::BayerLayout, Orv::XtransLayout> layout, short black,
                          const auto& isGreen) {
     const auto green = ExtractGreenChannel<2>(mosaic, part, black, layout);
@@ -31,10 +26,9 @@ TEST(ExtractGreenChannel, EstimatesGreenAlongEdges) {
       for (int x = 0; x < part.GetWidth(); ++x) {
         // Of the part alone, as far as it lies in the image.
         const auto code = [&](int column, int row) {
-          return int(
-              Sample<short>(std::make_shared<ORVImage>(mosaic),
-                            std::clamp(column, 0, std::min(part.GetWidth(), 40 - part.GetLeft()) - 1) + part.GetLeft(),
-                            std::clamp(row, 0, std::min(part.GetHeight(), 30 - part.GetTop()) - 1) + part.GetTop()));
+          return int(At<short>(
+              mosaic, std::clamp(column, 0, std::min(part.GetWidth(), 40 - part.GetLeft()) - 1) + part.GetLeft(),
+              std::clamp(row, 0, std::min(part.GetHeight(), 30 - part.GetTop()) - 1) + part.GetTop()));
         };
         const auto next = [&](int dx, int dy) {  // the next green in a direction
           int k = 1;
@@ -49,7 +43,7 @@ TEST(ExtractGreenChannel, EstimatesGreenAlongEdges) {
                   : down > across ? (left + right) / 2
                                   : (left + right + above + below) / 4;
         }
-        ASSERT_EQ(Sample<short>(green, x, y), std::clamp(value - black, 0, 32767)) << x << " " << y;
+        ASSERT_EQ(At<short>(*green, x, y), std::clamp(value - black, 0, 32767)) << x << " " << y;
       }
   };
   for (const int left : {0, 3})
@@ -81,7 +75,7 @@ TEST(CompensateIllumination, DividesByThePlaneThroughTheLightPixels) {
   const auto even = CompensateIllumination<2>(image, 10, count);
   for (int y = 0; y < 31; ++y)
     for (int x = 0; x < 41; ++x)
-      ASSERT_NEAR(Sample<short>(even, x, y), (x + y) % 3 ? 10025 : 10025.0 * 10 / light(x, y), 0.6) << x << " " << y;
+      ASSERT_NEAR(At<short>(*even, x, y), (x + y) % 3 ? 10025 : 10025.0 * 10 / light(x, y), 0.6) << x << " " << y;
   EXPECT_EQ(Failure([&] { FitPlaneToImage<2>(image, 10, count + 1); }),
             "i == numValidPixels && \"Inconsistency in the number of valid pixels used for the plane fitting\" ; "
             "condition failed.");
@@ -104,7 +98,7 @@ TEST(CompensateIllumination, NeedsThreePixelsThatAreNotInLine) {
     const auto plane = std::get<0>(FitPlaneToImage<2>(image, 900, count));
     EXPECT_EQ(plane, Eigen::Vector3f(0, 0, 0)) << count;
     const auto even = CompensateIllumination<2>(image, 900, count);
-    ForEachSample(image, [&](auto code, int x, int y, int) { ASSERT_EQ(Sample<short>(even, x, y), code); });
+    ForEachSample(image, [&](auto code, int x, int y, int) { ASSERT_EQ(At<short>(*even, x, y), code); });
   }
 }
 
@@ -145,10 +139,10 @@ TEST(ComputePseudoBinary, ClosesSmallHoles) {
   const auto twoValues = ComputePseudoBinary<2>(image, {-5, 99, -100, 32767}),
              swapped = ComputePseudoBinary<2>(image, {-5, 99, 200, 100});
   for (int x = 0; x < 40; ++x) {
-    EXPECT_EQ(Sample<float>(twoValues, x, 10), x < 2 || (x >= 20 && x < 25) ? -100 : 32767) << x;
-    EXPECT_EQ(Sample<float>(swapped, x, 10), (x >= 14 && x < 20) || x >= 25 || (x >= 2 && x < 10) ? 100 : 200) << x;
+    EXPECT_EQ(At<float>(*twoValues, x, 10), x < 2 || (x >= 20 && x < 25) ? -100 : 32767) << x;
+    EXPECT_EQ(At<float>(*swapped, x, 10), (x >= 14 && x < 20) || x >= 25 || (x >= 2 && x < 10) ? 100 : 200) << x;
   }
-  EXPECT_EQ(Sample<float>(ComputePseudoBinary<2>(Codes(1, 1, [](int, int) { return 3; }), {3, 0, 1, 2}), 0, 0), 1);
+  EXPECT_EQ(At<float>(*ComputePseudoBinary<2>(Codes(1, 1, [](int, int) { return 3; }), {3, 0, 1, 2}), 0, 0), 1);
 }
 
 TEST(BlurImage, WeighsAPixelAndItsNeighbours) {
@@ -158,7 +152,7 @@ TEST(BlurImage, WeighsAPixelAndItsNeighbours) {
   const auto value = [&](int x, int y) { return At<float>(image, std::clamp(x, 0, 18), std::clamp(y, 0, 4)); };
   const auto column = [&](int x, int y) { return (value(x, y - 1) + value(x, y + 1)) * 0.3f + 0.5f * value(x, y); };
   ForEachSample(image, [&](auto, int x, int y, int) {
-    ASSERT_EQ(Sample<float>(blurred, x, y), (column(x - 1, y) + column(x + 1, y)) * 0.3f + 0.5f * column(x, y));
+    ASSERT_EQ(At<float>(*blurred, x, y), (column(x - 1, y) + column(x + 1, y)) * 0.3f + 0.5f * column(x, y));
   });
 }
 

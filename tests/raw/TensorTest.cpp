@@ -67,7 +67,7 @@ TEST(FillTwoChannelsFloatTensor, HoldsSignalAndNoise) {
                                                       *pairs.GetPixelData());
       FillTwoChannelsFloatTensor_throws<2>(*mosaic.GetPixelData(), kScale, curves, layout, *planes.GetPixelData());
       ForEachSample(pairs, [&](auto value, int x, int y, int channel) {
-        const short code = At<short>(const_cast<ORVImage&>(mosaic), std::min(x, 20), std::min(y, 10));
+        const short code = At<short>(mosaic, std::min(x, 20), std::min(y, 10));
         const NoiseCurve& curve = curves[ColourAt(layout, x, y)];
         const float signal = std::min(float(code) * (1 / kScale), 1.f);
         const float noise =
@@ -167,7 +167,7 @@ TEST(Dithering, NeedsAnInputAsLargeAsTheOutput) {
 TEST(SmoothAndUnsharpMask, WeighAPixelAndItsNeighbours) {
   const Orv::Rect all(-3, 2, 40, 20), readable(-2, 3, 35, 17);
   ORVImage input = MakeColour(all), smooth = MakeColour(all), sharp = MakeColour(all);
-  Fill(input, [](int x, int y, int channel) { return (x * 7919 + y * 6007 + channel * 5003 + 99999) % 34000 - 1200; });
+  Fill(input, [](int x, int y, int channel) { return (x * 7919 + y * 6007 + channel * 5003 + 99999) % 33900 - 1200; });
   ApplySmooth_throws<2>(input, readable, 0.6f, smooth, all);
   ApplyUnsharpMask_throws<2>(input, readable, 0.6f, 1.5f, sharp, all);
   const float side = (1 - 0.6f) * 0.5f;

@@ -60,7 +60,7 @@ TEST(Vignetting, MultipliesByTheGainAtTheDistanceUpToTheCeiling) {
                  toCodes = Table(32769, [](int i) { return std::min(float(i), 32767.f) * 2.f; });
   ORVImage in = MakeColour(all), linear = MakeColour(all), toned = MakeColour(all), map = MakeGrey(all),
            found = MakeGrey(all);
-  Fill(in, [](int x, int y, int channel) { return (x * 777 + y * 1234 + channel * 9000 + 40000) % 33000 - 200; });
+  Fill(in, [](int x, int y, int channel) { return (x * 777 + y * 1234 + channel * 9000 + 40000) % 32900 - 200; });
   ORVImage withMap = MakeColour(all);
   constexpr float kRadius = 25;
   CorrectVignetting_throws<2>(in, amplification, ceiling, {10.5f, 20}, kRadius, true, {}, {}, part, linear);

@@ -91,27 +91,36 @@ TEST(RecoverHighlights, RunsSoftlyIntoWhite) {
 
 TEST(RecoverHighlights, DoesToEachPixelWhatItWouldDoAlone) {
   Recovery correct;
-  for (const int scaleLevel : {0, 1, 3})
-    for (const float whiteLevel : {32767.f, 20000.f, 50000.f})
-      for (const bool recover : {false, true}) {
-        const Orv::Rect all(0, 0, 72 >> scaleLevel, 48 >> scaleLevel);
-        ORVImage input = MakeColour(all), output = MakeColour(all);
-        unsigned random = 1;
-        Fill(input, [&](int x, int, int) {
-          random = random * 1664525 + 1013904223;
-          return std::min(int(random >> 17) + 600 * x, 32767);
-        });
-        correct.scaleLevel = scaleLevel, correct.whiteLevel = whiteLevel, correct.recover = recover;
-        correct(input, all, output);
-        const HighlightRecovery::Parameters parameters{correct.hueMap,     correct.distances, correct.confidences,
-                                                       correct.agreements, whiteLevel,        scaleLevel};
-        ForEachSample(output, [&](auto code, int x, int y, int channel) {
-          const auto at = [&](int i) { return float(At<short>(input, x, y, i)); };
-          const float expected =
-              HighlightRecovery::Correct(parameters, recover, {at(0), at(1), at(2)}, correct.scales, x, y)[channel];
-          ASSERT_NEAR(code, std::min(expected, 32767.f), 0.51) << x << " " << y << " " << channel << " " << scaleLevel;
-        });
-      }
+  struct Case {
+    int scaleLevel;
+    float whiteLevel;
+    std::array<float, 3> scales;
+  };
+  for (const auto& [scaleLevel, whiteLevel, scales] : {Case{0, 32767, {2, 1, 1.5f}},
+                                                       {1, 20000, {1.2f, 1, 3}},
+                                                       {3, 50000, {2, 1, 1}},
+                                                       {0, 32767, {0.5f, 0.3f, 0.9f}},
+                                                       {2, 30000, {0.1f, 2, 1}}})
+    for (const bool recover : {false, true}) {
+      const Orv::Rect all(0, 0, 72 >> scaleLevel, 48 >> scaleLevel);
+      ORVImage input = MakeColour(all), output = MakeColour(all);
+      unsigned random = 1;
+      Fill(input, [&](int x, int, int) {
+        random = random * 1664525 + 1013904223;
+        return std::min(int(random >> 17) + 600 * x, 32767);
+      });
+      correct.scaleLevel = scaleLevel, correct.whiteLevel = whiteLevel, correct.scales = scales,
+      correct.recover = recover;
+      correct(input, all, output);
+      const HighlightRecovery::Parameters parameters{correct.hueMap,     correct.distances, correct.confidences,
+                                                     correct.agreements, whiteLevel,        scaleLevel};
+      ForEachSample(output, [&](auto code, int x, int y, int channel) {
+        const auto at = [&](int i) { return float(At<short>(input, x, y, i)); };
+        const float expected =
+            HighlightRecovery::Correct(parameters, recover, {at(0), at(1), at(2)}, correct.scales, x, y)[channel];
+        ASSERT_NEAR(code, std::min(expected, 32767.f), 0.51) << x << " " << y << " " << channel << " " << scaleLevel;
+      });
+    }
 }
 
 TEST(RecoverHighlights, ScalesRedAndBlueByTheGainMap) {

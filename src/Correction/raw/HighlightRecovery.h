@@ -9,13 +9,13 @@
 
 namespace Orv::WhiteBalanceRAW {
 
-using Pix::F8;
-using Color = Pix::RGB<F8>;
+using Pix::F16;
+using Color = Pix::RGB<F16>;
 
-inline F8 Highest(const Color& c) { return Max(Max(c[0], c[1]), c[2]); }
-inline F8 Lowest(const Color& c) { return Min(Min(c[0], c[1]), c[2]); }
+inline F16 Highest(const Color& c) { return Max(Max(c[0], c[1]), c[2]); }
+inline F16 Lowest(const Color& c) { return Min(Min(c[0], c[1]), c[2]); }
 
-inline F8 Nearest(const F8& v) { return Pix::Convert<float>(ConvertToInt(v)); }
+inline F16 Nearest(const F16& v) { return Pix::Convert<float>(ConvertToInt(v)); }
 inline Color Scale(const Color& color, const Color& scales) {
   return {scales[0] * color[0], scales[1] * color[1], scales[2] * color[2]};
 }
@@ -23,18 +23,18 @@ inline Color Scale(const Color& color, const Color& scales) {
 // The channels of a hue as multiples of its lowest one.
 inline Color Ratios(const Color& hue) {
   const Color visible = Clamp(hue, 1.f, kWhite<>);
-  const F8 scale = 1.f / Lowest(visible);
+  const F16 scale = 1.f / Lowest(visible);
   return {scale * visible[0], scale * visible[1], scale * visible[2]};
 }
 
 // Leaves values below the knee alone, and bends those above so that they reach white at the limit.
-inline F8 Bend(const F8& value, const F8& limit, const F8& knee) {
+inline F16 Bend(const F16& value, const F16& limit, const F16& knee) {
   const auto isBelow = value < knee;
   if (All(isBelow)) return value;
-  const F8 above = value - knee;
-  const F8 excess = above / (limit - knee) * (limit - kWhite<>);
-  const F8 bent = (kWhite<> - knee) / (excess + kWhite<> - knee) * above + knee;
-  return Select(value >= limit, F8(kWhite<>), Select(isBelow, value, Min(bent, kWhite<>)));
+  const F16 above = value - knee;
+  const F16 excess = above / (limit - knee) * (limit - kWhite<>);
+  const F16 bent = (kWhite<> - knee) / (excess + kWhite<> - knee) * above + knee;
+  return Select(value >= limit, F16(kWhite<>), Select(isBelow, value, Min(bent, kWhite<>)));
 }
 
 // Multiplies a colour by the scales of the white balance. The limit of a channel is what it holds when the colour is so
@@ -42,9 +42,9 @@ inline F8 Bend(const F8& value, const F8& limit, const F8& knee) {
 inline Color Balance(const Color& color, const Color& ratios, const Color& scales) {
   const auto limit = [&](int i) { return kWhite<> * ratios[i] * scales[i]; };
   const Color limits{limit(0), limit(1), limit(2)};
-  const F8 highest = Highest(limits), kneeByLimit = 0.75f / highest;
+  const F16 highest = Highest(limits), kneeByLimit = 0.75f / highest;
   const auto balance = [&](int i) {
-    const F8 knee = Select(limits[i] == highest, F8(0.75f), Min(limits[i] * kneeByLimit, 0.75f));
+    const F16 knee = Select(limits[i] == highest, F16(0.75f), Min(limits[i] * kneeByLimit, 0.75f));
     return Bend(scales[i] * color[i], limits[i], knee * Min(limits[i], kWhite<>));
   };
   return {balance(0), balance(1), balance(2)};
@@ -54,32 +54,32 @@ inline Color Balance(const Color& color, const Color& ratios, const Color& scale
 inline Color Balance(const Color& color, const Color& scales) {
   // The highest channel bends from 3/4 of white on, earlier if the lowest is scaled down, and the others in proportion.
   // Where nothing comes near that, the scales are all there is to do.
-  const Color visible = Clamp(color, 1.f, kWhite<>), balanced = Scale(visible, scales);
-  const F8 lowest = Lowest(balanced);
+  const Color visible = PerChannel(color, [](const F16& v) { return Max(v, 1.f); }), balanced = Scale(visible, scales);
+  const F16 lowest = Lowest(balanced);
   if (All(Highest(balanced) * Max(lowest, Lowest(visible)) < 0.749f * kWhite<> * lowest)) return Scale(color, scales);
   return Balance(color, Ratios(color), scales);
 }
 
 // A channel that may be clipped, raised to what another one tells together with the hue. It is never lowered.
-inline F8 Raise(const F8& value, const F8& hue, const F8& other, const F8& otherHue, const F8& clipping) {
+inline F16 Raise(const F16& value, const F16& hue, const F16& other, const F16& otherHue, const F16& clipping) {
   if (All(clipping == 0.f)) return value;
-  const F8 a = other * hue, b = value * otherHue;
-  const F8 shift = Select(b < 1.f, 1.f, 0.f);  // away from 0 / 0
+  const F16 a = other * hue, b = value * otherHue;
+  const F16 shift = Select(b < 1.f, 1.f, 0.f);  // away from 0 / 0
   return Max(((a + shift) / (b + shift) - 1.f) * clipping + 1.f, 1.f) * value;
 }
 
 // Estimates each channel from all three, trusting those most that are neither dark nor clipped.
 inline Color EstimateFromOthers(const Color& color, const Color& hue, const Color& ratios) {
-  const Color light = PerChannel(color, [](const F8& v) { return v / kWhite<>; });
-  const Color clipping = PerChannel(light, [](const F8& v) {
-    const F8 bright = Max(2.f * v - 1.f, 0.f);
+  const Color light = PerChannel(color, [](const F16& v) { return v / kWhite<>; });
+  const Color clipping = PerChannel(light, [](const F16& v) {
+    const F16 bright = Max(2.f * v - 1.f, 0.f);
     return bright * bright;
   });
-  const Color trust = PerChannel(light, [](const F8& v) { return (v * v + 0.0001f) * 16.f * (1.f - v) * (1.f - v); });
+  const Color trust = PerChannel(light, [](const F16& v) { return (v * v + 0.0001f) * 16.f * (1.f - v) * (1.f - v); });
   const auto estimate = [&](int i, int j, int k) __attribute__((always_inline)) {
-    const F8 own = Select(light[i] > 0.8f, (light[i] - 0.8f) * 0.001f / (1 - 0.8f), F8(0x1p-23f));
+    const F16 own = Select(light[i] > 0.8f, (light[i] - 0.8f) * 0.001f / (1 - 0.8f), F16(0x1p-23f));
     const auto from = [&](int other, int third) __attribute__((always_inline)) {
-      const F8 raised = Raise(color[other], hue[other], color[third], hue[third], clipping[other]);
+      const F16 raised = Raise(color[other], hue[other], color[third], hue[third], clipping[other]);
       return trust[other] * Raise(color[i], hue[i], raised, hue[other], clipping[i]);
     };
     return (own * ratios[i] * color[i] + from(j, k) + from(k, j)) / (own + trust[j] + trust[k]);

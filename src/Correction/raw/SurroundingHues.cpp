@@ -11,21 +11,21 @@ namespace {
 
 // The weight of a hue by how well a pixel's channels, from 0 to 1, keep its ratios. All are in the order of the hue's
 // channels, the lowest first.
-F8 Agree(const Color& channels, const F8& middleByLowest, const F8& highestByMiddle, const WeightTable& weights) {
-  const auto difference = [](const F8& expected, const F8& found) {
-    const F8 difference = Abs(found - expected), white = Min(expected, found) - 0.75f;
+F16 Agree(const Color& channels, const F16& middleByLowest, const F16& highestByMiddle, const WeightTable& weights) {
+  const auto difference = [](const F16& expected, const F16& found) {
+    const F16 difference = Abs(found - expected), white = Min(expected, found) - 0.75f;
     return Select(white > 0.f, (1.f - white * white * 16.f) * difference, difference);  // clipped channels tell less
   };
   const auto& [lowest, middle, highest] = channels;
-  const F8 expected = middleByLowest * lowest;
-  const F8 corrected = (expected - middle) * (middle * middle) + middle;
+  const F16 expected = middleByLowest * lowest;
+  const F16 corrected = (expected - middle) * (middle * middle) + middle;
   return weights(difference(corrected * highestByMiddle, highest)) * weights(difference(expected, middle));
 }
 
 // The same for a hue of each pixel's own.
-F8 Agree(const Color& color, const Color& hue, const WeightTable& weights) {
+F16 Agree(const Color& color, const Color& hue, const WeightTable& weights) {
   const auto [lowest, middle, highest, steps] = SortRGB(hue);
-  const auto away = [&](const F8& v) { return Select(lowest < 1.f, Min(v + 1.f, kWhite<>), v); };
+  const auto away = [&](const F16& v) { return Select(lowest < 1.f, Min(v + 1.f, kWhite<>), v); };
   return Agree(SortRGB(color, steps), away(middle) / away(lowest), away(highest) / away(middle), weights);
 }
 
@@ -43,7 +43,7 @@ SurroundingHues::SurroundingHues(const HueMapParameters& map, const HlrLUTParame
       distances_(distances, 0),
       confidences_(confidences, 0.0001f),
       agreements_(agreements, 0.0001f) {
-  const int width = map.size.GetWidth(), height = map.size.GetHeight();
+  const int width = std::max(map.size.GetWidth(), 0), height = std::max(map.size.GetHeight(), 0);
   const auto cell = [this](int pixel, int reach, int cells) {
     return std::int64_t(std::clamp(std::rint(Locate(float(pixel))) + float(reach), 0.f, float(cells)));
   };
@@ -66,42 +66,42 @@ SurroundingHues::SurroundingHues(const HueMapParameters& map, const HlrLUTParame
     }
 }
 
-Color SurroundingHues::operator()(const Color& color, const Color& scales, const F8& x, float y) const {
-  const F8 brightness = Highest(color) / kWhite<>;
+Color SurroundingHues::operator()(const Color& color, const Color& scales, const F16& x, float y) const {
+  const F16 brightness = Highest(color) / kWhite<>;
   const auto isDark = brightness < 0.25f;
   if (All(isDark)) return color;
 
   // Each pixel looks at the 3 x 3 cells around it. A batch goes through those of all its pixels.
   const Color channels = kPerCode * color;
-  const F8 column = Locate(x), nearestColumn = Nearest(Clamp(column, float(region_.x0 - 2), float(region_.x1 + 1)));
+  const F16 column = Locate(x), nearestColumn = Nearest(Clamp(column, float(region_.x0 - 2), float(region_.x1 + 1)));
   const float row = Locate(y), nearestRow = std::rint(std::clamp(row, float(region_.y0 - 2), float(region_.y1 + 1)));
   const std::int64_t x0 = std::max(region_.x0, std::int64_t(nearestColumn[0]) - 1);
-  const std::int64_t x1 = std::min(region_.x1, std::int64_t(nearestColumn[F8::kPixels - 1]) + 2);
+  const std::int64_t x1 = std::min(region_.x1, std::int64_t(nearestColumn[F16::kPixels - 1]) + 2);
   const std::int64_t y0 = std::max(region_.y0, std::int64_t(nearestRow) - 1);
   const std::int64_t y1 = std::min(region_.y1, std::int64_t(nearestRow) + 2);
   Color sum;
-  F8 weights, nearness;
+  F16 weights, nearness;
   for (std::int64_t cellY = y0; cellY < y1; ++cellY)
     for (std::int64_t cellX = x0; cellX < x1; ++cellX) {
-      const F8 distance = Max(Abs(float(cellX) - column), std::abs(float(cellY) - row));
-      const F8 near = Select(Abs(float(cellX) - nearestColumn) <= 1.f, distances_(distance), 0.f);
+      const F16 distance = Max(Abs(float(cellX) - column), std::abs(float(cellY) - row));
+      const F16 near = Select(Abs(float(cellX) - nearestColumn) <= 1.f, distances_(distance), 0.f);
       if (All(near == 0.f)) continue;
       const Cell& cell = cells_[std::size_t((cellY - region_.y0) * region_.GetWidth() + cellX - region_.x0)];
       const Color sorted{channels[cell.order[0]], channels[cell.order[1]], channels[cell.order[2]]};
-      const F8 weight = Agree(sorted, cell.middleByLowest, cell.highestByMiddle, agreements_) * near;
+      const F16 weight = Agree(sorted, cell.middleByLowest, cell.highestByMiddle, agreements_) * near;
       for (int i = 0; i < 3; ++i) sum[i] += weight * cell.color[i];
       weights += weight;
       nearness += near;
     }
 
-  const Color hue = PerChannel(sum, [&](const F8& v) { return Select(weights > 0.f, v / weights, 0.f); });
-  const F8 known = Select(nearness > 0.f, weights / nearness, 0.f);
-  const F8 confidence = Min(known * 100.f, 1.f) * Agree(channels, hue, confidences_);
-  const F8 aboveDark = (Min(brightness, 1.f) - 0.25f) / 0.75f, own = 1.f - aboveDark * aboveDark;
+  const Color hue = PerChannel(sum, [&](const F16& v) { return Select(weights > 0.f, v / weights, 0.f); });
+  const F16 known = Select(nearness > 0.f, weights / nearness, 0.f);
+  const F16 confidence = Min(known * 100.f, 1.f) * Agree(channels, hue, confidences_);
+  const F16 aboveDark = (Min(brightness, 1.f) - 0.25f) / 0.75f, own = 1.f - aboveDark * aboveDark;
   Color result;
   for (int i = 0; i < 3; ++i) {
-    const F8 clipped = Min(color[i] * scales[i], kWhite<>) / scales[i];
-    const F8 recovered = (hue[i] - clipped) * confidence + clipped;
+    const F16 clipped = Min(color[i] * scales[i], kWhite<>) / scales[i];
+    const F16 recovered = (hue[i] - clipped) * confidence + clipped;
     result[i] = Select(isDark, color[i], (color[i] - recovered) * own + recovered);
   }
   return result;

@@ -13,8 +13,8 @@ namespace Orv::WhiteBalanceRAW {
 class WeightTable {
  public:
   WeightTable(const HlrLUTParameters& parameters, float beyond);
-  F8 operator()(const F8& value) const {
-    const Pix::I8 i = ConvertToInt(value * scale_);
+  F16 operator()(const F16& value) const {
+    const Pix::I16 i = ConvertToInt(value * scale_);
     return Gather(entries_.data(), Select((i >= 0) & (i < last_), i, last_));
   }
 
@@ -31,7 +31,7 @@ class SurroundingHues {
                   const HlrLUTParameters& agreements, int scaleLevel, const Rect& rect, float brighten);
 
   // Draws bright colours towards the hue around them, the more the brighter they are.
-  Color operator()(const Color& color, const Color& scales, const F8& x, float y) const;
+  Color operator()(const Color& color, const Color& scales, const F16& x, float y) const;
 
  private:
   struct Cell {

@@ -17,7 +17,7 @@ class Scales {
   Scales(const std::array<float, 3>& scales, const GainMap* map, int scaleLevel) : scales_(scales) {
     if (!map) return;
     float gain;
-    if (!map->InterpolateGainMap(0, 0, 0, &gain, 1)) throw std::runtime_error("VIRU InterpolateGainMap failed");
+    if (!map->InterpolateGainMap(0, 0, 2, &gain, 1)) throw std::runtime_error("VIRU InterpolateGainMap failed");
     red_.emplace(*map, 0);
     blue_.emplace(*map, 2);
     step_ = float(1 << scaleLevel);
@@ -27,7 +27,7 @@ class Scales {
   template <class At>
   Color operator()(const At& at) const {
     if (!red_) return {scales_[0], scales_[1], scales_[2]};
-    const F8 x = at.x() * step_ + left_, y = at.y() * step_ + top_;
+    const F16 x = at.x() * step_ + left_, y = at.y() * step_ + top_;
     return {scales_[0] * (*red_)(x, y), scales_[1], scales_[2] * (*blue_)(x, y)};
   }
 
@@ -44,7 +44,7 @@ void ApplyScaleAndClamp_throws(const ORVImage& input, const Rect& rect, const st
                                float clampLevel, ORVImage& output) {
   const auto source = Pix::Planes<const std::int16_t>(input, rect);
   const auto destination = Pix::Planes<std::int16_t>(output, rect);
-  const auto scaled = Pix::Kernel<Pix::F16>(source, [=](const auto& at) {
+  const auto scaled = Pix::Kernel<F16>(source, [=](const auto& at) {
     const auto [r, g, b] = at();
     return std::array{Min(r * scales[0], clampLevel), Min(g * scales[1], clampLevel), Min(b * scales[2], clampLevel)};
   });
@@ -88,12 +88,12 @@ void RecoverHighlightsAndApplyWBScales_LinearRGB_throws(
       const Color recovered = Balance(EstimateFromOthers(color, hue, ratios), ratios, scales);
       for (int i = 0; i < 3; ++i) balanced[i] = Select(mayBeClipped, recovered[i], balanced[i]);
     }
-    if (whiteLevel == kWhite<>) return balanced;
-    return PerChannel(balanced, [&](const F8& value) {
+    if (whiteLevel == kWhite<>) return balanced;  // is in place already
+    return PerChannel(balanced, [&](const F16& value) {
       return Bend(value * darken, whiteLevel, 0.8f * std::min(kWhite<>, whiteLevel));
     });
   };
-  Pix::ProcessRegion(Pix::Kernel<F8>(picture, balance), destination);
+  Pix::ProcessRegion(Pix::Kernel<F16>(picture, balance), destination);
 }
 
 template EMENDO_API decltype(ApplyScaleAndClamp_throws<2>) ApplyScaleAndClamp_throws<2>;
