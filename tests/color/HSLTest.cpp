@@ -218,7 +218,7 @@ const Settings& Wild() {
       wild.curves[0][i] = i % 3 == 0 ? 0.f : i % 3 == 1 ? 170.f : -170.f;
       wild.curves[1][i] = wild.curves[2][i] = float(i % 9) / 10 - 0.4f;
     }
-    const auto value = [](int x, int) { return std::array{0.f, 0.f, 1.f, 1.f, 0.5f}[std::size_t(x / 9 % 5)]; };
+    const auto value = [](int x, int) { return std::array{0.f, 0.f, 1.f, 1.f, 0.5f}[std::size_t((x + 90) / 9 % 5)]; };
     wild.masks = {{MakeMask({20, 10, 100, 50}, 0, value), {180, 0.3f, wild.curves, true}},
                   {MakeMask({-10, 30, 90, 30}, 1, value), {75, 0, {}, false}}};
     return wild;

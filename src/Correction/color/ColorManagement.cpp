@@ -28,16 +28,16 @@ auto ToExport(const float* table) {
   };
 }
 
-F32 GetBin(const F32& code) { return Floor((code + 0.5f) * (1 / 128.f)); }
-
+// The histogram bins of 128 codes each: of red, green, blue and luminance, or of four inks.
 auto FindBins(const float* table, bool cmyk) {
   return [=](const auto& at) -> Components {
-    if (cmyk) {
-      const auto [c, m, y, k] = LookUp(table, ToRGB(at()));
-      return {GetBin(c), GetBin(m), GetBin(y), GetBin(k)};
-    }
-    const auto [r, g, b] = PerChannel(ToExport(table)(at), RoundToCode<F32>);
-    return {GetBin(r), GetBin(g), GetBin(b), GetBin(0.3f * r + 0.59f * g + 0.11f * b)};
+    const auto [r, g, b] = ToRGB(at());
+    Components codes{r, g, b};
+    if (table != nullptr)
+      for (codes = LookUp(table, {r, g, b}); F32 & code : codes) code = RoundToCode(code);
+    if (!cmyk) codes[3] = RoundToCode(0.3f * codes[0] + 0.59f * codes[1] + 0.11f * codes[2]);
+    for (F32& code : codes) code = (code - 63.5f) * (1 / 128.f);  // the nearest whole number is the bin
+    return codes;
   };
 }
 
