@@ -11,18 +11,19 @@ namespace Orv::ToneCurve {
 
 namespace {
 
-using Pix::F16;
+using Pix::F32;
 using Code = std::int16_t;
+using CodeBatch = Orv::CodeBatch<2>;
 using Codes = Pix::RGB<CodeBatch>;
-using Color = Pix::RGB<F16>;
+using Color = Pix::RGB<F32>;
 
 constexpr float kToByte = 255 / kWhite<>;
 
 Color ToColor(const Codes& codes) { return {ToNumbers(codes[0]), ToNumbers(codes[1]), ToNumbers(codes[2])}; }
 Codes RoundColor(const Color& color) { return {ToCodes(color[0]), ToCodes(color[1]), ToCodes(color[2])}; }
 
-F16 GetMean(const Color& color) { return (color[0] + color[1] + color[2]) / 3.f; }
-F16 GetLuminance(const Color& color) { return 0.299f * color[0] + 0.587f * color[1] + 0.114f * color[2]; }
+F32 GetMean(const Color& color) { return (color[0] + color[1] + color[2]) / 3.f; }
+F32 GetLuminance(const Color& color) { return 0.299f * color[0] + 0.587f * color[1] + 0.114f * color[2]; }
 
 template <class Entry>
 const Entry* GetCodeTable(const Lut& table) {
@@ -59,9 +60,9 @@ class MasterCurve {
     if (table_ == nullptr) return codes;
     const Color color = ToColor(codes);
     const auto& [r, g, b] = color;
-    const F16 u = -0.14713f * r - 0.28886f * g + 0.436f * b;
-    const F16 v = 0.615f * r - 0.51499f * g - 0.10001f * b;
-    const F16 y = Pix::Convert<float>(LookUp(table_, GetLuminance(color)));
+    const F32 u = -0.14713f * r - 0.28886f * g + 0.436f * b;
+    const F32 v = 0.615f * r - 0.51499f * g - 0.10001f * b;
+    const F32 y = Pix::Convert<float>(LookUp(table_, GetLuminance(color)));
     return RoundColor(Clamp(Color{y + 1.13983f * v, y - 0.39465f * u - 0.5806f * v, y + 2.03211f * u}, 0.f, kWhite<>));
   }
 
@@ -70,12 +71,12 @@ class MasterCurve {
 };
 
 // An S through black, middle grey and white, for a strength above 0; below, its mirror image.
-Codes ApplyContrastCurve(const F16& strength, const Codes& codes) {
-  const F16 slope = strength * kPerCode, offset = 1.f - strength * 0.5f;
-  return RoundColor(PerChannel(ToColor(codes), [&](const F16& code) {
+Codes ApplyContrastCurve(const F32& strength, const Codes& codes) {
+  const F32 slope = strength * kPerCode, offset = 1.f - strength * 0.5f;
+  return RoundColor(PerChannel(ToColor(codes), [&](const F32& code) {
     const auto isDark = code < 16383.5f;
-    const F16 fromEnd = Select(isDark, code, kWhite<> - code);
-    const F16 value = (fromEnd * slope + offset) * fromEnd;
+    const F32 fromEnd = Select(isDark, code, kWhite<> - code);
+    const F32 value = (fromEnd * slope + offset) * fromEnd;
     return Select(isDark, value, kWhite<> - value);
   }));
 }
@@ -88,8 +89,8 @@ class Contrast {
   template <class At>
   Codes operator()(const At& at) const {
     if (masks_.empty()) return contrast_ == 0 ? at() : ApplyContrastCurve(contrast_ * 0.01f, at());
-    F16 sum = contrast_;
-    for (const auto& [mask, local] : masks_) sum += mask(at.template As<F16>()) * float(local.contrast);
+    F32 sum = contrast_;
+    for (const auto& [mask, local] : masks_) sum += mask(at.template As<F32>()) * float(local.contrast);
     return ApplyContrastCurve(Clamp(sum, -200.f, 200.f) * 0.01f, at());
   }
 
@@ -178,7 +179,7 @@ void ApplyToneCurveAndContrastForPicker_throws(const ORVImage& image, const Rect
                                                const Rect& outputRect, ORVImage& output) {
   const auto source = Pix::Planes<const Code>(image, rect);
   const Contrast apply(contrast, masks);
-  const auto showAsGrey = [&](F16 (*measure)(const Color&)) {
+  const auto showAsGrey = [&](F32 (*measure)(const Color&)) {
     const auto destination = Pix::Grey<std::uint8_t>(output, outputRect);
     const auto view = Pix::Kernel<CodeBatch>(source, [=, &apply, finish = ChannelCurves(curves)](const auto& at) {
       return measure(ToColor(finish(apply(at)))) * kToByte;

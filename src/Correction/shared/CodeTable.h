@@ -13,38 +13,44 @@ namespace Orv {
 
 inline constexpr int kCodes = 32768;
 
-// Codes as a picture holds them, and as numbers. What is no code becomes the nearest one.
-using CodeBatch = Pix::Batch<std::int16_t, 1, 16>;
+// Codes as a picture holds them. What is no code becomes the nearest one.
+template <int R>
+using CodeBatch = Pix::Batch<std::int16_t, R, 16>;
 
-inline CodeBatch ToCodes(const Pix::F16& values) {
-  CodeBatch codes;
-  codes.v[0] = Pix::Detail::ToSamples<std::int16_t>(values);
+template <int R>
+CodeBatch<R / 2> ToCodes(const Pix::Batch<float, R, 8>& values) {
+  const auto samples = Pix::Detail::ToSamples<std::int16_t>(values);
+  CodeBatch<R / 2> codes;
+  std::memcpy(&codes, &samples, sizeof codes);
   return codes;
 }
-inline Pix::F16 ToNumbers(const CodeBatch& codes) {
-  std::int16_t samples[CodeBatch::kPixels];
+template <int R>
+Pix::Batch<float, 2 * R, 8> ToNumbers(const CodeBatch<R>& codes) {
+  std::int16_t samples[16 * R];
   std::memcpy(samples, &codes, sizeof samples);
-  return Pix::LoadBatch<Pix::F16>(samples);
+  return Pix::LoadBatch<Pix::Batch<float, 2 * R, 8>>(samples);
 }
 
 // The entries for a batch of codes. Codes outside are those of the table's ends.
-template <class T>
-Pix::Batch<T, 2, 8> LookUp(const T* table, const Pix::F16& code) {
+template <class T, int R>
+Pix::Batch<T, R, 8> LookUp(const T* table, const Pix::Batch<float, R, 8>& code) {
   return Gather(table, ConvertToInt(Clamp(code, 0.f, float(kCodes - 1))));
 }
 
 // Entries of 16 bits are read one by one, which is faster than gathering: four codes lie in a register.
-inline CodeBatch LookUp(const std::int16_t* table, const CodeBatch& codes) {
-  const CodeBatch inside = Max(codes, CodeBatch(0));
-  std::uint64_t fours[4];
-  std::memcpy(fours, &inside, sizeof fours);
-  CodeBatch entries;
-  entries.v[0] = [&]<int... i>(std::integer_sequence<int, i...>) {
-    return CodeBatch::Vec{table[fours[i / 4] >> i % 4 * 16 & 0xffff]...};
-  }(std::make_integer_sequence<int, CodeBatch::kPixels>());
-  return entries;
+template <int R>
+CodeBatch<R> LookUp(const std::int16_t* table, const CodeBatch<R>& codes) {
+  const CodeBatch<R> inside = Max(codes, std::int16_t(0));
+  return CodeBatch<R>::Map([&](int k) {
+    std::uint64_t fours[4];
+    std::memcpy(fours, &inside.v[k], sizeof fours);
+    return [&]<int... i>(std::integer_sequence<int, i...>) {
+      return Pix::Vector<std::int16_t, 16>{table[fours[i / 4] >> i % 4 * 16 & 0xffff]...};
+    }(std::make_integer_sequence<int, 16>());
+  });
 }
-inline Pix::F16 LookUp(const std::int16_t* table, const Pix::F16& code) {
+template <int R>
+Pix::Batch<float, R, 8> LookUp(const std::int16_t* table, const Pix::Batch<float, R, 8>& code) {
   return ToNumbers(LookUp(table, ToCodes(code)));
 }
 
