@@ -45,47 +45,55 @@ struct LocalChange {
   std::optional<HueCurves> curves;
 };
 
-// What becomes of a colour. The chroma is what the saturation starts from, and `fading` what masks leave of the result.
-struct Change {
-  F32 hue, chroma, saturation, lightness, fading;
+// What the host asks for, ready for whole batches.
+struct Settings {
+  Settings(const Details::PairHC& pair, const Curves& hueCurves, const Masks& masks)
+      : hueShift(pair.hue), curves(hueCurves), locals(masks.begin(), masks.end()) {}
+
+  float hueShift;
+  HueCurves curves;
+  std::vector<LocalChange> locals;
 };
 
-// All at once: the curves are read at the hue that the pixel has, and masks turn it.
-class ChangeAtOnce {
- public:
-  ChangeAtOnce(const Details::PairHC& pair, const Curves& curves, const Masks& masks)
-      : hueShift_(pair.hue), curves_(curves), masks_(masks.begin(), masks.end()) {}
+// What becomes of a colour. The chroma is what the saturation starts from, and `fading` what masks leave of the result.
+struct Change {
+  F32 hue, chroma{}, saturation{}, lightness{}, fading = 1.f;
+};
+
+struct NoChange {
+  template <class At>
+  Change operator()(const At&, const Color& color) const {
+    return {GetHue(color)};
+  }
+};
+
+// The curves are read at the hue that the pixel has, and all turns add up.
+struct ChangeAtOnce : Settings {
+  using Settings::Settings;
 
   template <class At>
   Change operator()(const At& at, const Color& color) const {
     const F32 hue = GetHue(color);
-    const auto [shift, saturation, lightness] = curves_(hue);
+    const auto [shift, saturation, lightness] = curves(hue);
     Turn turn{0.f, 1.f};
-    for (const LocalChange& local : masks_) {
+    for (const LocalChange& local : locals) {
       const Turn more = TurnInPart(local.mask(at), local.hueShift);
       turn = {turn.shift + more.shift, turn.chroma * more.chroma};
     }
-    return {WrapHue(hue + (hueShift_ + shift + turn.shift)), GetChroma(color), saturation, lightness, turn.chroma};
+    return {WrapHue(hue + (hueShift + shift + turn.shift)), GetChroma(color), saturation, lightness, turn.chroma};
   }
-
- private:
-  float hueShift_;
-  HueCurves curves_;
-  std::vector<LocalChange> masks_;
 };
 
-// One after the other: curves are read at the hue that the changes before have left.
-class ChangeInTurn {
- public:
-  ChangeInTurn(const Details::PairHC& pair, const Curves& curves, const Masks& masks)
-      : hueShift_(pair.hue), curves_(curves), masks_(masks.begin(), masks.end()) {}
+// Curves are read at the hue that the changes before have left.
+struct ChangeInTurn : Settings {
+  using Settings::Settings;
 
   template <class At>
   Change operator()(const At& at, const Color& color) const {
-    const F32 start = WrapHue(GetHue(color) + hueShift_);
-    const auto global = curves_(start);
-    Change change{WrapHue(start + global.shift), GetChroma(color), global.saturation, global.lightness, 1.f};
-    for (const LocalChange& local : masks_) {
+    const F32 start = WrapHue(GetHue(color) + hueShift);
+    const auto global = curves(start);
+    Change change{WrapHue(start + global.shift), GetChroma(color), global.saturation, global.lightness};
+    for (const LocalChange& local : locals) {
       const F32 weight = local.mask(at);
       const auto turn = [&](const F32& angle) {
         const auto [shift, chroma] = TurnInPart(weight, angle);
@@ -105,11 +113,6 @@ class ChangeInTurn {
     }
     return change;
   }
-
- private:
-  float hueShift_;
-  HueCurves curves_;
-  std::vector<LocalChange> masks_;
 };
 
 Color Apply(const Change& change, const Color& color, float saturation, float lightnessChromaFactor) {
@@ -137,15 +140,14 @@ void ApplyHSL(const ORVImage& input, const Rect& rect, const Details::PairHC& pa
   });
 }
 
-// `getHue` makes what finds the hue at a pixel.
-template <class GetHueAt>
-void MapHues(const ORVImage& input, const Rect& rect, ORVImage& output, const GetHueAt& makeGetHue) {
+template <class ChangeColors, class... Arguments>
+void MapHues(const ORVImage& input, const Rect& rect, ORVImage& output, const Arguments&... arguments) {
   SwitchOnExplicitType<std::uint8_t, std::int16_t>(input.GetSampleType(), [&]<class T>(std::type_identity<T>) {
     const auto source = Pix::Planes<const T>(input, rect);
     const auto destination = Pix::Grey<std::uint8_t>(output, rect);
-    const auto getHue = makeGetHue();
+    const ChangeColors change{arguments...};
     const auto hues =
-        Pix::Kernel<F32>(source, [&](const auto& at) { return getHue(at, 1 / kWhite<T> * at()) * (255 / 360.f); });
+        Pix::Kernel<F32>(source, [&](const auto& at) { return change(at, 1 / kWhite<T> * at()).hue * (255 / 360.f); });
     Pix::ProcessRegion(hues, destination);
   });
 }
@@ -168,17 +170,13 @@ void ApplyHSLInHCYSpace_throws(const ORVImage& input, const Rect& rect, const De
 
 template <int Variant>
 void ComputeHueMap_throws(const ORVImage& input, const Rect& rect, ORVImage& output) {
-  MapHues(input, rect, output, [] { return [](const auto&, const Color& color) { return GetHue(color); }; });
+  MapHues<NoChange>(input, rect, output);
 }
 
 template <int Variant>
 void ComputeHueMap_throws(const ORVImage& input, const Rect& rect, const Details::PairHC& pair, const Curves& curves,
                           const Masks& masks, ORVImage& output) {
-  MapHues(input, rect, output, [&] {
-    return [change = ChangeInTurn(pair, curves, masks)](const auto& at, const Color& color) {
-      return change(at, color).hue;
-    };
-  });
+  MapHues<ChangeInTurn>(input, rect, output, pair, curves, masks);
 }
 
 template EMENDO_API decltype(ApplyGlobalHSLAndLocalHueInHCYSpace_throws<2>)

@@ -32,7 +32,8 @@ const Entry* GetCodeTable(const Lut& table) {
   return entries;
 }
 
-Codes Invert(const Codes& codes) {
+Codes Start(InvertImage invert, const Codes& codes) {
+  if (invert == InvertImage::kNo) return codes;
   return PerChannel(codes, [](const CodeBatch& code) { return Code(kWhite<>) - Max(code, CodeBatch(0)); });
 }
 
@@ -106,9 +107,8 @@ void InvertImageAndApplyToneCurve(const ORVImage& image, const Rect& rect, Inver
                                   const std::array<Lut, 3>* curves, ORVImage& output) {
   const auto source = Pix::Planes<const Code>(image, rect);
   const auto destination = Pix::Planes<Code>(output, rect);
-  const auto toned = Pix::Kernel<CodeBatch>(source, [invert, apply = ChannelCurves(curves)](const auto& at) {
-    return apply(invert == InvertImage::kNo ? at() : Invert(at()));
-  });
+  const auto toned = Pix::Kernel<CodeBatch>(
+      source, [invert, apply = ChannelCurves(curves)](const auto& at) { return apply(Start(invert, at())); });
   Pix::ProcessRegion(toned, destination);
 }
 
@@ -123,13 +123,12 @@ void InvertImageAndApplyToneCurveWithHistogram(const ORVImage& image, const Rect
   const auto counter = CountInto(histograms, rect, kMaster, kRed, kGreen, kBlue);
   const auto bins = Pix::Kernel<CodeBatch, {}, std::uint8_t>(
       source, [invert, apply = ChannelCurves(histogramCurves)](const auto& at) {
-        const Codes codes = invert == InvertImage::kNo ? at() : Invert(at());
+        const Codes codes = Start(invert, at());
         const auto [r, g, b] = kToByte * ToColor(codes);
         return std::array{GetMean(ToColor(apply(codes))) * kToByte, r, g, b};
       });
-  const auto toned = Pix::Kernel<CodeBatch>(source, [invert, apply = ChannelCurves(curves)](const auto& at) {
-    return apply(invert == InvertImage::kNo ? at() : Invert(at()));
-  });
+  const auto toned = Pix::Kernel<CodeBatch>(
+      source, [invert, apply = ChannelCurves(curves)](const auto& at) { return apply(Start(invert, at())); });
   Pix::ProcessRegion(Pix::Zip(toned, bins), Pix::Zip(destination, counter));
 }
 
