@@ -29,29 +29,30 @@ void Show(const Source& source, ORVImage& output, const Function& function) {
   Pix::ProcessRegion(view, destination);
 }
 
-template <int channel, class Source>
-void ShowChannel(const Source& source, ORVImage& output) {
-  Show<Bytes>(source, output, [](const auto& at) { return at()[channel]; });
+template <int channel>
+void ShowChannel(const ORVImage& input, ORVImage& output) {
+  Show<Bytes>(Colours(input), output, [](const auto& at) { return at()[channel]; });
 }
 
 template <int plane>
 void ShowPlane(const ORVImage& input, ORVImage& output) {
-  ShowChannel<plane>(Pix::Planes<const std::uint8_t>(input, input.GetValidRect()), output);
+  const auto planes = Pix::Planes<const std::uint8_t>(input, input.GetValidRect());
+  Show<Bytes>(Pix::Unzip<plane>(planes), output, [](const auto& at) { return at(); });
 }
 
 }  // namespace
 
 template <int Variant>
 void GetR(const ORVImage& input, ORVImage& output) {
-  ShowChannel<0>(Colours(input), output);
+  ShowChannel<0>(input, output);
 }
 template <int Variant>
 void GetG(const ORVImage& input, ORVImage& output) {
-  ShowChannel<1>(Colours(input), output);
+  ShowChannel<1>(input, output);
 }
 template <int Variant>
 void GetB(const ORVImage& input, ORVImage& output) {
-  ShowChannel<2>(Colours(input), output);
+  ShowChannel<2>(input, output);
 }
 
 template <int Variant>
