@@ -1,0 +1,133 @@
+#include "Emendo/Halation.h"
+
+#include <cmath>
+#include <stdexcept>
+
+#include "pix/Images.h"
+#include "pix/Run.h"
+#include "pix/toolbox/Extremes.h"
+#include "pix/toolbox/MultiscaleBlur.h"
+#include "shared/Codes.h"
+#include "shared/HueMath.h"
+
+namespace Orv::Halation {
+
+namespace {
+
+using Pix::F16;
+using Pix::FloatLink;
+using Color = Pix::RGB<F16>;
+
+constexpr auto kMeans = Pix::Toolbox::AntiAliasing::kOff;
+
+// A picture halved that often, with as much around it as still differs from its edge.
+Pix::Region Reduce(const Pix::Region& picture, unsigned levels) {
+  const std::int64_t n = std::int64_t{1} << levels;
+  return Pix::Detail::Inflate(Pix::Detail::ScaleDownRegion(picture, n, n), {2, 2, 2, 2});
+}
+
+// How much brighter than the threshold each pixel is; white where no channel has detail left.
+FloatLink<> FindHighlights(FloatLink<3> picture, float threshold) {
+  const float start = kWhite<> * threshold, gain = 1 / std::max(kWhite<> - start, 1.f);
+  const float excessWeight = std::pow(threshold, 10.f);
+  return Pix::MakeLink(Pix::Kernel<F16>(std::move(picture), [=](const auto& at) {
+    const auto [r, g, b] = at();
+    const F16 light = 0.299f * r + 0.587f * g + 0.114f * b, excess = Max(light - start, 0.f);
+    const F16 part = Min(excess * gain, 1.f);
+    const F16 highlight = (light * (1 - excessWeight) + excess * excessWeight) * (part * part * part);
+    return Select(Min(r, Min(g, b)) >= kWhite<>, kWhite<>, highlight);
+  }));
+}
+
+// Doubles the picture `levels` times and widens its lights by the last bits of the radius, each at its own level. As
+// with `ExpandPicture`, one run makes only some of the levels.
+FloatLink<> Enlarge(unsigned levels, FloatLink<> picture, int radius) {
+  while (levels-- > 0) {
+    picture = Pix::MakeLink(Pix::Toolbox::Up1(std::move(picture)));
+    if (radius >> levels & 1) picture = Pix::MakeLink(Pix::Toolbox::Max2D<1>(std::move(picture)));
+    if (levels > 0 && levels % Pix::Toolbox::kLevelsAtOnce == 0) picture = Pix::MakeLink(Pix::Keep(std::move(picture)));
+  }
+  return picture;
+}
+
+// Widens the lights by a radius in pixels, most of it where the picture is so small that it takes 16 at most.
+FloatLink<> Widen(FloatLink<> lights, const Pix::Region& picture, int radius) {
+  unsigned levels = 0;
+  for (; radius >> levels > 16; ++levels) lights = Pix::MakeLink(Pix::Toolbox::MaxPool2x2(std::move(lights)));
+  if (levels > 0) lights = Pix::MakeLink(Pix::Keep(std::move(lights), Reduce(picture, levels)));
+  int rest = radius >> levels;
+  for (; rest >= 8; rest -= 8) lights = Pix::MakeLink(Pix::Toolbox::Max2D<8>(std::move(lights)));
+  if (rest >= 4) lights = Pix::MakeLink(Pix::Toolbox::Max2D<4>(std::move(lights))), rest -= 4;
+  if (rest >= 2) lights = Pix::MakeLink(Pix::Toolbox::Max2D<2>(std::move(lights))), rest -= 2;
+  if (rest >= 1) lights = Pix::MakeLink(Pix::Toolbox::Max2D<1>(std::move(lights)));
+  return Enlarge(levels, std::move(lights), radius);
+}
+
+Color AddHalo(const Color& color, const Color& halo, float strength) {
+  return Pix::Clamp<F16>({strength * halo[0] + color[0], strength * halo[1] + color[1], strength * halo[2] + color[2]},
+                         0.f, kWhite<>);
+}
+
+}  // namespace
+
+template <int Variant>
+void ApplyHalation_throws(const ORVImage& input, const Rect& inputRect, const Rect& outputRect, float strength,
+                          int haloRadius, float threshold, int levels, std::optional<int> hue, float boost,
+                          float maskSigma, float colorSigma, ORVImage& output) {
+  const auto source = Pix::Planes<const std::int16_t>(input, inputRect);
+  const auto destination = Pix::Planes<std::int16_t>(output, outputRect);
+  if (levels < 0) throw std::length_error("vector<bool> too long");
+  PRECONDITION(levels <= 31 && "Too many levels.");
+
+  // Some blurs run by themselves, so they can't share nodes with the rest: each reads what is kept, or the image.
+  const Pix::Region all = Pix::ToRegion(inputRect), picture = Reduce(all, levels);
+  FloatLink<3> kept;
+  if (levels > 0) kept = Pix::MakeLink(Pix::Keep(Pix::Toolbox::ReducePicture<kMeans>(levels, source, all), picture));
+  const auto small = [&] { return levels > 0 ? kept : Pix::Toolbox::AsFloat(source); };
+  const float scale = std::ldexp(1.f, -levels);
+
+  // Beyond the picture's size lights only get wider outside it.
+  const int radius = int(std::min<std::int64_t>(haloRadius >> levels, picture.GetWidth() + picture.GetHeight()));
+  const auto ring = Pix::Kernel<F16>(
+      Pix::Zip(Widen(FindHighlights(small(), threshold), picture, radius), FindHighlights(small(), threshold)),
+      [](const auto& at) {
+        const auto [widened, highlight] = at();
+        return Max(widened - highlight, 0.f);
+      });
+  const std::int64_t reach = 2 * std::max(radius, 0);
+  const Pix::Region lit = Pix::Detail::Inflate(picture, {reach, reach, reach, reach});
+  const auto mask = Enlarge(levels, Pix::Toolbox::BlurWithSigma<kMeans>(ring, lit, scale * maskSigma), haloRadius);
+
+  const auto blurColor = [&](const auto& colors) {
+    return Pix::Toolbox::ExpandPicture(levels,
+                                       Pix::Toolbox::BlurWithSigma<kMeans>(colors, picture, scale * colorSigma));
+  };
+  if (hue) {
+    const auto light = blurColor(Pix::Kernel<F16>(small(), [boost](const auto& at) {
+      const auto [r, g, b] = at();
+      return Max(Max(r, g), b) * boost;
+    }));
+    const Color pure = GetPureColor(F16(float(*hue)));
+    Pix::ProcessRegion(Pix::Kernel<F16>(Pix::Zip(source, mask, light),
+                                        [=](const auto& at) {
+                                          const auto [color, amount, brightness] = at();
+                                          const F16 halo = kPerCode * amount * brightness;
+                                          return AddHalo(color, {halo * pure[0], halo * pure[1], halo * pure[2]},
+                                                         strength);
+                                        }),
+                       destination);
+  } else {
+    Pix::ProcessRegion(
+        Pix::Kernel<F16>(Pix::Zip(source, mask, blurColor(small())),
+                         [strength](const auto& at) {
+                           const auto [color, amount, blurred] = at();
+                           const F16 halo = kPerCode * amount;
+                           return AddHalo(color, {halo * blurred[0], halo * blurred[1], halo * blurred[2]}, strength);
+                         }),
+        destination);
+  }
+}
+
+template EMENDO_API decltype(ApplyHalation_throws<2>) ApplyHalation_throws<2>;
+
+}  // namespace Orv::Halation
