@@ -1,0 +1,94 @@
+#include "Emendo/UnsharpMask.h"
+
+#include <cmath>
+
+#include "pix/BatchMath.h"
+#include "pix/Images.h"
+#include "pix/toolbox/MultiscaleBlur.h"
+#include "shared/Codes.h"
+#include "shared/MaskSampling.h"
+
+namespace Orv::UnsharpMask {
+
+namespace {
+
+using Pix::F16;
+using Color = Pix::RGB<F16>;
+
+// Grows from the centre of an image to its corners.
+class RadialAmount {
+ public:
+  RadialAmount(const Size& image, float atCentre, float cornerOffset)
+      : centreX_(float(image.GetWidth() - 1) * 0.5f),
+        centreY_(float(image.GetHeight() - 1) * 0.5f),
+        atCentre_(atCentre) {
+    const float radius = std::sqrt(centreY_ * centreY_ + centreX_ * centreX_);
+    if (radius > 0) slope_ = cornerOffset / radius;
+  }
+
+  template <class At>
+  F16 operator()(const At& at) const {
+    if (slope_ == 0) return atCentre_;
+    const F16 dx = at.x() - centreX_, dy = at.y() - centreY_;
+    return Sqrt(dx * dx + dy * dy) * slope_ + atCentre_;
+  }
+
+ private:
+  float centreX_, centreY_, atCentre_, slope_ = 0;
+};
+
+// The difference of a picture to its blur, times an amount.
+Color FindDetail(const Color& color, const Color& blurred, const F16& amount) {
+  return {(color[0] - blurred[0]) * amount, (color[1] - blurred[1]) * amount, (color[2] - blurred[2]) * amount};
+}
+
+// Takes the threshold off all detail, and leaves nothing of pixels that are below it on average.
+Color RemoveNoise(const Color& detail, float threshold) {
+  const auto isDetail = Abs(detail[0]) + Abs(detail[1]) + Abs(detail[2]) >= threshold * 3;
+  return Pix::PerChannel(detail, [&](const F16& value) {
+    const F16 noise = threshold >= 0 ? Clamp(value, -threshold, threshold)
+                                     : Select(value > 0.f, threshold, Select(value < 0.f, -threshold, 0.f));
+    return Select(isDetail, value - noise, 0.f);
+  });
+}
+
+void Add(const Color& detail, Color& color) {
+  for (int i = 0; i < 3; ++i) color[i] += detail[i];
+}
+
+}  // namespace
+
+template <int Variant>
+void ApplyUnsharpMask(const ORVImage& input, bool isGlobalUSM, float globalSigma, float localSigma, float globalAmount,
+                      float cornerAmountOffset, float threshold, const std::vector<MaskWithParams<float>>& masks,
+                      const Rect& inputRect, const Rect& outputRect, ORVImage& output) {
+  const auto source = Pix::Planes<const std::int16_t>(input, inputRect);
+  std::vector<Pix::FloatLink<3>> blurs;
+  const auto addBlur = [&](float sigma) {
+    using Pix::Toolbox::AntiAliasing, Pix::Toolbox::BlurWithSigma;
+    blurs.push_back(BlurWithSigma<AntiAliasing::kOn>(source, Pix::ToRegion(inputRect), sigma));
+  };
+  if (isGlobalUSM) addBlur(globalSigma);
+  if (!masks.empty()) addBlur(localSigma);
+
+  const RadialAmount amountAt(input.GetSize(), globalAmount, cornerAmountOffset);
+  const float noise = globalAmount < 0 ? 0.f : threshold * (kWhite<> / 255);
+  const auto localAmounts = SampleMasks(masks);
+  const auto sharpened = Pix::Kernel<F16>(Pix::Zip(source, Pix::Zip(blurs)), [=, &localAmounts](const auto& at) {
+    const Color color = Plane<0>(at);
+    const auto blurred = Plane<1>(at);
+    Color result = color;
+    if (isGlobalUSM) Add(RemoveNoise(FindDetail(color, blurred(0), amountAt(at)), noise), result);
+    if (!localAmounts.empty()) {
+      F16 amount = 0.f;
+      for (const auto& [mask, factor] : localAmounts) amount += mask(at) * factor;
+      Add(FindDetail(color, blurred(isGlobalUSM), amount), result);
+    }
+    return Clamp(result, 0.f, kWhite<>);
+  });
+  Pix::ProcessRegion(sharpened, Pix::Planes<std::int16_t>(output, outputRect));
+}
+
+template EMENDO_API decltype(ApplyUnsharpMask<2>) ApplyUnsharpMask<2>;
+
+}  // namespace Orv::UnsharpMask
