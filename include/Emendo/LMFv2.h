@@ -1,0 +1,146 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <variant>
+#include <vector>
+
+#include "Emendo/Export.h"
+#include "OrvFramework/Mask.h"
+
+// The masks of local adjustments. A mask starts with the value of its background. Then the shapes, one after the other,
+// move it towards their targets, the further the more they cover a pixel.
+//
+// All places are in pixels of the mask that is made; the pixel (x, y) lies at x and y themselves. Levels count how
+// often a picture was halved.
+
+namespace Orv::LMFv2 {
+
+namespace Blend {
+struct Interpreted {
+  float target;   // 1 adds the shape to the mask, 0 takes it away
+  bool invert;    // take what the shape does not cover
+  float opacity;  // 1 goes all the way to the target
+};
+}  // namespace Blend
+
+// Keeps a shape to the pixels whose colour is near another.
+namespace ColorSelectivity {
+struct Interpreted {
+  std::array<std::int16_t, 3> reference;  // that colour, in codes of the reference image's planes
+  std::array<float, 3> weights;           // of the distances in each plane; at 100 in all, a quarter is left
+};
+}  // namespace ColorSelectivity
+
+// All shapes end alike. `referenceLuma` is the brightness that the adjustment means; it is needed for the strength.
+// Where `rect`, which bounds the shape, misses the part that is made, the shape covers nothing.
+
+// Rises from a line at `origin` to another, `width` further on.
+namespace AxialGradient {
+struct Interpreted {
+  std::array<float, 2> origin;     // x, y
+  std::array<float, 2> direction;  // across the lines
+  float width;
+  float inverseWidth;  // 1 / width
+  std::optional<ColorSelectivity::Interpreted> colorSelectivity;
+  std::optional<float> referenceLuma;
+  Blend::Interpreted blend;
+  Rect rect;
+};
+}  // namespace AxialGradient
+
+namespace Background {
+struct Interpreted {
+  float value;
+};
+}  // namespace Background
+
+struct Binary {};
+struct Brush {};
+struct Polygon {};
+struct SemanticMask {};
+
+// Painted by the host, with whatever tool.
+namespace GeometryFromBitmap {
+template <class Tool>
+struct Interpreted {
+  std::shared_ptr<AbsoluteBitmapMask> mask;
+  std::int32_t levelShift;  // the bitmap's level minus that of the mask
+  std::optional<ColorSelectivity::Interpreted> colorSelectivity;
+  std::optional<float> referenceLuma;
+  Blend::Interpreted blend;
+  Rect rect;
+};
+}  // namespace GeometryFromBitmap
+
+// The colours of some hues, in degrees. The ends ascend and may lie beyond 360: hues below `wrapHue` count as 360 more.
+namespace HueMask {
+struct Interpreted {
+  float rangeStart, plateauStart, plateauEnd, rangeEnd;
+  float wrapHue;
+  std::optional<float> referenceLuma;
+  Blend::Interpreted blend;
+  Rect rect;
+};
+}  // namespace HueMask
+
+// What lies at some depths, in the units of the depth map.
+namespace Depth {
+struct Interpreted {
+  float rangeStart, plateauStart, plateauEnd, rangeEnd;
+  std::shared_ptr<AbsoluteBitmapMask> depthMap;
+  std::int32_t levelShift;
+  std::optional<float> referenceLuma;
+  Blend::Interpreted blend;
+  Rect rect;
+};
+}  // namespace Depth
+
+// What is as bright as said, from 0 to 1.
+namespace LuminosityMask {
+struct Interpreted {
+  float rangeStart, plateauStart, plateauEnd, rangeEnd;
+  std::optional<float> referenceLuma;
+  Blend::Interpreted blend;
+  Rect rect;
+};
+}  // namespace LuminosityMask
+
+// 1 at the centre, a half at `radius`, and 0 outside a square of 2 * `extent`.
+namespace RadialGradient {
+struct Interpreted {
+  std::array<float, 2> center;  // x, y
+  float radius;
+  std::optional<float> exponent;  // of the distance; the higher, the harder the edge
+  std::optional<ColorSelectivity::Interpreted> colorSelectivity;
+  std::optional<float> referenceLuma;
+  Blend::Interpreted blend;
+  std::optional<std::array<float, 4>> transform;  // makes an ellipse a circle: two rows, for x and y
+  float extent;
+  Rect rect;
+};
+}  // namespace RadialGradient
+
+using Geometry =
+    std::variant<AxialGradient::Interpreted, Background::Interpreted, GeometryFromBitmap::Interpreted<Binary>,
+                 GeometryFromBitmap::Interpreted<Brush>, HueMask::Interpreted, Depth::Interpreted,
+                 LuminosityMask::Interpreted, GeometryFromBitmap::Interpreted<Polygon>, RadialGradient::Interpreted,
+                 GeometryFromBitmap::Interpreted<SemanticMask>>;
+
+// Fills `rect` of the output with the mask of a background and the shapes that follow it. The output is a float image
+// of layout Y, or, with the strength, of the layout YA: the second plane holds the brightness that the shapes mean,
+// where the mask is near 1. Hues, brightnesses and selective shapes need the reference image, which is brought to the
+// size of the output.
+//
+// Throws std::runtime_error or std::bad_variant_access, before anything is written, for a list that doesn't start with
+// its one background, images of another kind, and whatever is missing.
+template <int Variant>
+void Rasterize(const std::vector<Geometry>& geometries, NeedsLumaXStrength needsLumaXStrength,
+               std::shared_ptr<const ConvertedImageData> reference, ORVImage& output, std::uint32_t outputLevel,
+               const Rect& rect);
+
+extern template EMENDO_API decltype(Rasterize<2>) Rasterize<2>;
+
+}  // namespace Orv::LMFv2

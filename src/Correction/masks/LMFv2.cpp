@@ -1,0 +1,181 @@
+#include "Emendo/LMFv2.h"
+
+#include <bit>
+#include <span>
+#include <stdexcept>
+
+#include "masks/Coverage.h"
+#include "shared/Levels.h"
+
+namespace Orv::LMFv2 {
+
+namespace {
+
+using Pix::F16, Pix::FloatLink;
+
+template <class T, class... Others>
+inline constexpr bool kIsAnyOf = (std::is_same_v<T, Others> || ...);
+
+// A shape that leaves its mark on the output.
+struct Shape {
+  const Geometry* geometry;
+  Blend::Interpreted blend;
+  bool isHere;  // else it covers nothing of the output
+  const ColorSelectivity::Interpreted* colorSelectivity = nullptr;
+  float luma = 0;
+  std::size_t bitmap = 0;  // its place in the painting's list
+};
+
+// The shapes and what they read.
+struct Painting {
+  std::vector<Shape> shapes;
+  std::vector<FloatLink<>> bitmaps;
+  std::vector<FloatLink<3>> references;                 // none or one
+  std::vector<std::shared_ptr<const ORVImage>> images;  // keep the samples of the bitmaps
+};
+
+Painting Prepare(std::span<const Geometry> geometries, bool hasStrength, const FloatLink<3>& reference,
+                 const Rect& rect) {
+  Painting painting;
+  const auto readBitmap = [&](const AbsoluteBitmapMask* mask, int levelShift, Shape& shape) {
+    const auto image = painting.images.emplace_back(mask ? mask->GetBitmap() : nullptr);
+    PRECONDITION(image != nullptr && "Missing bitmap.");
+    const Pix::Region picture = Pix::ToRegion(image->GetValidRect());
+    const auto source = Pix::Grey<const float>(*image, image->GetValidRect());
+    shape.isHere = !picture.IsEmpty();
+    shape.bitmap = painting.bitmaps.size();
+    if (shape.isHere) painting.bitmaps.push_back(ChangeLevel(levelShift, source, picture));
+  };
+  const auto add = [&]<class G>(const G& geometry, Shape shape) {
+    if (!shape.isHere && !shape.blend.invert) return;
+    if constexpr (requires { geometry.colorSelectivity; })
+      if (geometry.colorSelectivity) shape.colorSelectivity = &*geometry.colorSelectivity;
+    if (shape.isHere) {
+      if constexpr (requires { geometry.mask; }) readBitmap(geometry.mask.get(), geometry.levelShift, shape);
+      if constexpr (requires { geometry.depthMap; }) readBitmap(geometry.depthMap.get(), geometry.levelShift, shape);
+      if (shape.colorSelectivity || kIsAnyOf<G, HueMask::Interpreted, LuminosityMask::Interpreted>) {
+        PRECONDITION(reference != nullptr && "Missing reference image.");
+        painting.references = {reference};
+      }
+    }
+    if (hasStrength) {
+      if (!geometry.referenceLuma) throw std::runtime_error("LumaXStrength requires reference color");
+      shape.luma = *geometry.referenceLuma;
+    }
+    painting.shapes.push_back(shape);
+  };
+  for (const Geometry& geometry : geometries)
+    std::visit(
+        [&]<class G>(const G& g) {
+          if constexpr (std::is_same_v<G, Background::Interpreted>)
+            throw std::runtime_error("Not Implemented");
+          else
+            add(g, {&geometry, g.blend, g.rect.TestIntersection(rect)});
+        },
+        geometry);
+  return painting;
+}
+
+// What a shape covers of the pixels of a kernel over the references and bitmaps.
+template <class G, class At>
+F16 FindCoverage(const G& geometry, const Shape& shape, const At& at) {
+  if constexpr (kIsAnyOf<G, AxialGradient::Interpreted, RadialGradient::Interpreted>)
+    return Cover(geometry, at.x(), at.y());
+  else if constexpr (std::is_same_v<G, HueMask::Interpreted>)
+    return Cover(geometry, Plane<0>(at)(0));
+  else if constexpr (std::is_same_v<G, LuminosityMask::Interpreted>)
+    return CoverRange(geometry, Plane<0>(at)(0)[0] * kPerCode);
+  else if constexpr (std::is_same_v<G, Depth::Interpreted>)
+    return CoverRange(geometry, Plane<1>(at)(shape.bitmap));
+  else
+    return Plane<1>(at)(shape.bitmap);
+}
+
+// 1 where the mask is 1, and next to nothing where it is not.
+F16 FindOdds(const F16& mask) { return mask / (1.f - mask + 1e-6f) * 1e-6f; }
+
+// Moves a mask towards a target. The higher it is, the more exactly colours must match to change it.
+F16 BlendColors(const F16& mask, float target, const F16& weight, const F16& weightOfOdds) {
+  const F16 odds = FindOdds(mask);
+  return (1e-6f * target * weight + (odds - weight * odds) + target * odds * weightOfOdds) /
+         (1e-6f + odds - weight * odds + weightOfOdds * odds);
+}
+
+// Lays a shape over the mask, and its brightness over that which the mask means.
+template <bool hasStrength, class G, class At>
+void Add(const G& geometry, const Shape& shape, const At& at, F16& mask, F16& luma) {
+  const auto& [target, invert, opacity] = shape.blend;
+  const auto weigh = [&](const F16& coverage) { return opacity * (invert ? 1.f - coverage : coverage); };
+  const F16 coverage = shape.isHere ? FindCoverage(geometry, shape, at) : F16(0.f), before = mask;
+  F16 weight;
+  if (shape.colorSelectivity) {
+    const F16 match = shape.isHere ? MatchColor(*shape.colorSelectivity, Plane<0>(at)(0)) : F16(0.f);
+    const F16 match2 = match * match, match4 = match2 * match2, match8 = match4 * match4;
+    weight = weigh(coverage * match);
+    mask = BlendColors(before, target, weight, weigh(coverage * (match8 * match8)));
+  } else {
+    weight = weigh(coverage);
+    mask = Lerp(weight, before, target);
+  }
+  if constexpr (hasStrength) {
+    if (All((before == 0.f) | (luma == shape.luma)))
+      luma = shape.luma;  // as the formula has it
+    else
+      luma = Lerp(weight, Lerp(Sqrt(Sqrt(Max(before, 0.f))), F16(shape.luma), luma), shape.luma);
+  }
+}
+
+// Shapes are visited for 64 pixels at a time: a visit takes as long as a gradient.
+using Strip = Pix::Batch<float, 8, 8>;
+
+template <bool hasStrength>
+auto Paint(float background, const Painting& painting) {
+  const auto inputs = Pix::Zip(Pix::Zip(painting.references), Pix::Zip(painting.bitmaps));
+  return Pix::Kernel<Strip>(inputs, [background, &shapes = painting.shapes](const auto& at) {
+    std::array<F16, Strip::kPixels / F16::kPixels> mask, luma;
+    mask.fill(background);
+    luma.fill(0.5f);
+    for (const Shape& shape : shapes)
+      std::visit(
+          [&](const auto& geometry) {
+            auto part = at.template As<F16>();
+            for (std::size_t i = 0; i < mask.size(); ++i, part.column += F16::kPixels)
+              Add<hasStrength>(geometry, shape, part, mask[i], luma[i]);
+          },
+          *shape.geometry);
+    if constexpr (hasStrength) {
+      for (std::size_t i = 0; i < mask.size(); ++i) luma[i] = FindOdds(mask[i]) * luma[i];
+      return std::array{std::bit_cast<Strip>(mask), std::bit_cast<Strip>(luma)};
+    } else {
+      return std::bit_cast<Strip>(mask);
+    }
+  });
+}
+
+}  // namespace
+
+template <int Variant>
+void Rasterize(const std::vector<Geometry>& geometries, NeedsLumaXStrength needsLumaXStrength,
+               std::shared_ptr<const ConvertedImageData> reference, ORVImage& output, std::uint32_t outputLevel,
+               const Rect& rect) {
+  if (geometries.empty())
+    throw std::runtime_error("Orv::LMFv2::Rasterize: An empty sequence of geometry can't be processed");
+  FloatLink<3> colors;
+  if (reference) {
+    PRECONDITION(reference->image != nullptr && "Missing reference image.");
+    const ORVImage& image = *reference->image;
+    const Rect all = Rect::FromSize(image.GetSize());
+    colors = ChangeSize(image.GetSize(), output.GetSize(), int(reference->level - outputLevel),
+                        Pix::Planes<const std::int16_t>(image, all), Pix::ToRegion(all));
+  }
+  const float background = std::get<Background::Interpreted>(geometries[0]).value;
+  const Painting painting = Prepare(std::span(geometries).subspan(1), needsLumaXStrength, colors, rect);
+  if (needsLumaXStrength)
+    Pix::ProcessRegion(Paint<true>(background, painting), Pix::Planes<float, kSampleLayoutYA_Planar>(output, rect));
+  else
+    Pix::ProcessRegion(Paint<false>(background, painting), Pix::Grey<float>(output, rect));
+}
+
+template EMENDO_API decltype(Rasterize<2>) Rasterize<2>;
+
+}  // namespace Orv::LMFv2
