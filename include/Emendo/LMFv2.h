@@ -44,8 +44,8 @@ struct Interpreted {
   std::array<float, 2> direction;  // across the lines
   float width;
   float inverseWidth;  // 1 / width
-  std::optional<ColorSelectivity::Interpreted> colorSelectivity;
-  std::optional<float> referenceLuma;
+  std::optional<ColorSelectivity::Interpreted> colorSelectivity{};
+  std::optional<float> referenceLuma{};
   Blend::Interpreted blend;
   Rect rect;
 };
@@ -68,8 +68,8 @@ template <class Tool>
 struct Interpreted {
   std::shared_ptr<AbsoluteBitmapMask> mask;
   std::int32_t levelShift;  // the bitmap's level minus that of the mask
-  std::optional<ColorSelectivity::Interpreted> colorSelectivity;
-  std::optional<float> referenceLuma;
+  std::optional<ColorSelectivity::Interpreted> colorSelectivity{};
+  std::optional<float> referenceLuma{};
   Blend::Interpreted blend;
   Rect rect;
 };
@@ -80,7 +80,7 @@ namespace HueMask {
 struct Interpreted {
   float rangeStart, plateauStart, plateauEnd, rangeEnd;
   float wrapHue;
-  std::optional<float> referenceLuma;
+  std::optional<float> referenceLuma{};
   Blend::Interpreted blend;
   Rect rect;
 };
@@ -92,7 +92,7 @@ struct Interpreted {
   float rangeStart, plateauStart, plateauEnd, rangeEnd;
   std::shared_ptr<AbsoluteBitmapMask> depthMap;
   std::int32_t levelShift;
-  std::optional<float> referenceLuma;
+  std::optional<float> referenceLuma{};
   Blend::Interpreted blend;
   Rect rect;
 };
@@ -102,7 +102,7 @@ struct Interpreted {
 namespace LuminosityMask {
 struct Interpreted {
   float rangeStart, plateauStart, plateauEnd, rangeEnd;
-  std::optional<float> referenceLuma;
+  std::optional<float> referenceLuma{};
   Blend::Interpreted blend;
   Rect rect;
 };
@@ -113,11 +113,11 @@ namespace RadialGradient {
 struct Interpreted {
   std::array<float, 2> center;  // x, y
   float radius;
-  std::optional<float> exponent;  // of the distance; the higher, the harder the edge
-  std::optional<ColorSelectivity::Interpreted> colorSelectivity;
-  std::optional<float> referenceLuma;
+  std::optional<float> exponent{};  // of the distance; the higher, the harder the edge
+  std::optional<ColorSelectivity::Interpreted> colorSelectivity{};
+  std::optional<float> referenceLuma{};
   Blend::Interpreted blend;
-  std::optional<std::array<float, 4>> transform;  // makes an ellipse a circle: two rows, for x and y
+  std::optional<std::array<float, 4>> transform{};  // makes an ellipse a circle: two rows, for x and y
   float extent;
   Rect rect;
 };

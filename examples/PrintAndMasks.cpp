@@ -1,0 +1,82 @@
+#include "Emendo/LMFv2.h"
+#include "Emendo/Rescale.h"
+#include "Emendo/UnsharpMask.h"
+#include "Pictures.h"
+
+namespace {
+
+// Half the size. Planes are rescaled one by one, as floats.
+ORVImage Reduce(const ORVImage& picture) {
+  const Orv::Rect all = picture.GetValidRect(), half(0, 0, all.GetWidth() / 2, all.GetHeight() / 2);
+  ORVImage reduced = MakeColour(half);
+  for (int i = 0; i < 3; ++i) {
+    ORVImage plane = MakeGrey(all, Orv::kSampleType32f), small = MakeGrey(half, Orv::kSampleType32f);
+    ForEachSample(picture, [&](int code, int x, int y, int channel) {
+      if (channel == i) At<float>(plane, x, y) = float(code);
+    });
+    Orv::Rescale::Rescale<2>(plane, small, 0, 1, all, half);
+    ForEachSample(small, [&](float value, int x, int y, int) { At<short>(reduced, x, y, i) = short(value); });
+  }
+  return reduced;
+}
+
+// A reduced picture looks soft on paper: left as it is, right sharpened.
+void SharpenForPrint(const ORVImage& input, ORVImage& output) {
+  ORVImage reduced = Reduce(input), sharpened = MakeColour(reduced.GetValidRect());
+  const Orv::Rect all = reduced.GetValidRect();
+  Orv::UnsharpMask::ApplyUnsharpMask<2>(reduced, true, 0.8f, 0, 1.2f, 0, 2, {}, all, all, sharpened);
+  output = MakeColour({0, 0, 2 * all.GetWidth(), all.GetHeight()});
+  Fill(output, [&](int x, int y, int channel) {
+    return x < all.GetWidth() ? At<short>(reduced, x, y, channel)
+                              : At<short>(sharpened, x - all.GetWidth(), y, channel);
+  });
+}
+
+// Mean, half of blue minus green, and half of red minus green.
+std::shared_ptr<ConvertedImageData> MakeReference(ORVImage picture) {
+  const auto image = std::make_shared<ORVImage>(MakeColour(picture.GetValidRect()));
+  Fill(*image, [&](int x, int y, int channel) {
+    const int r = At<short>(picture, x, y, 0), g = At<short>(picture, x, y, 1), b = At<short>(picture, x, y, 2);
+    return channel == 0 ? (r + g + b) / 3 : channel == 1 ? (b - g) / 2 : (r - g) / 2;
+  });
+  return std::make_shared<ConvertedImageData>(image, 0);
+}
+
+// Four masks at half the size: a gradient for the sky, an ellipse around the balloon, the blue of the sky, the lights.
+void PaintMasks(const ORVImage& input, ORVImage& output) {
+  using namespace Orv::LMFv2;
+  constexpr Blend::Interpreted add{.target = 1, .invert = false, .opacity = 1};
+  const int width = input.GetWidth() / 2, height = input.GetHeight() / 2;
+  const Orv::Rect all(0, 0, width, height);
+  const auto size = float(height);
+  const Geometry shapes[] = {
+      AxialGradient::Interpreted{.origin = {0, size / 2},
+                                 .direction = {0, -1},
+                                 .width = size / 2,
+                                 .inverseWidth = 2 / size,
+                                 .blend = add,
+                                 .rect = all},
+      RadialGradient::Interpreted{.center = {size * 0.42f, size * 0.21f},
+                                  .radius = size * 0.15f,
+                                  .exponent = 4.f,
+                                  .blend = add,
+                                  .transform = {{1, 0, 0, 0.85f}},
+                                  .extent = size,
+                                  .rect = all},
+      HueMask::Interpreted{190, 205, 235, 250, 0, {}, add, all},
+      LuminosityMask::Interpreted{0.55f, 0.75f, 1, 1, {}, add, all},
+  };
+  const auto reference = MakeReference(input);
+  for (int i = 0; i < 4; ++i) {
+    ORVImage mask = MakeGrey(all, Orv::kSampleType32f);
+    Rasterize<2>({Background::Interpreted{0}, shapes[i]}, Orv::kMaskOnly, reference, mask, 1, all);
+    ForEachSample(mask, [&](float value, int x, int y, int) {
+      for (int channel = 0; channel < 3; ++channel)
+        At<short>(output, x + i % 2 * width, y + i / 2 * height, channel) = short(32767 * value);
+    });
+  }
+}
+
+const Picture pictures[] = {{"print-sharpened", SharpenForPrint}, {"masks", PaintMasks}};
+
+}  // namespace
