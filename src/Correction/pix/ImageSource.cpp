@@ -74,6 +74,7 @@ void ImageSourceExpr<T>::Pad(const Region& wanted, std::int64_t y, T* row) const
   // Whole pixels are repeated, component by component.
   const std::int64_t n = plane_.components;
   const auto repeat = [&](const T* pixel, std::int64_t x0, std::int64_t x1) {
+    if (x0 >= x1) return;  // a picture that is kept in part may not have this pixel
     if (isZero || n == 1) return std::fill(row + x0, row + x1, isZero ? T(0) : *pixel);
     for (std::int64_t x = x0; x < x1; ++x) row[x] = pixel[(x - x0) % n];
   };
