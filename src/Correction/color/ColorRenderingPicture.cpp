@@ -112,36 +112,42 @@ void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& re
   const Coding coding(isLinear, jpegTC, tcJPEG, tcJPEGInv);
   std::optional<FinalCurves> curves;
   if (lutData && lutData->toneCurves) curves.emplace(*lutData->toneCurves);
-  std::optional<RenderingTable> rgbTable;
-  std::optional<HsvTable> hsvTable;
-  if (lutData && colorModel == ColorModel::RGB) rgbTable.emplace(lutData->lut.GetData());
-  if (lutData && colorModel == ColorModel::HSV) hsvTable.emplace(lutData->lut);
   const auto scaled = FindScaledGamut(scalesAndColorFilter);
 
-  // `color` is what `original` becomes in the gamut.
-  const auto applyTable = [&](const Color& original, const Color& color) {
-    if (rgbTable) {
-      const auto [r, g, b, unused] = (*rgbTable)(RenderingTable::kLastNode * Clamp(color, 0.f, 1.f));
-      return Lerp(lutData->mix, color, {r, g, b});
-    }
-    if (!hsvTable) return Color{};
-    Color rendered = (*hsvTable)(original);
-    rendered = scaled ? CompressGamut(scaled->knee, rendered) : Clamp(rendered, 0.f, 1.f);
-    if (curves) rendered = (*curves)(rendered);
-    return Lerp(lutData->mix, color, rendered);
-  };
-  const auto render = [&](const auto& at) {
-    const Color decoded = coding.Decode(at());
-    const Color original = scaled ? scaled->scales * decoded : decoded;
-    Color color = scaled ? CompressGamut(scaled->knee, original) : original;
-    if (lutData) color = applyTable(original, color);
-    color = Clamp(color, 0.f, 1.f);
+  const auto source = Pix::Planes<const std::int16_t>(input, rect);
+  const auto destination = Pix::Planes<std::int16_t>(output, rect);
+
+  const auto encode = [&](const Color& color) {
     if (isRenderingBW == IsRenderingBW::kNo) return coding.Encode(color);
     const F32 grey = coding.Encode(0.390625f * color[0] + 0.546875f * color[1] + 0.0625f * color[2]);
     return Color{grey, grey, grey};
   };
-  const auto source = Pix::Planes<const std::int16_t>(input, rect);
-  Pix::ProcessRegion(Pix::Kernel<F32>(source, render), Pix::Planes<std::int16_t>(output, rect));
+  // `applyTable` gets a colour as it was and as it is in the gamut.
+  const auto render = [&](const auto& applyTable) {
+    const auto rendered = Pix::Kernel<F32>(source, [&](const auto& at) {
+      const Color decoded = coding.Decode(at());
+      if (!scaled) return encode(Clamp(applyTable(decoded, decoded), 0.f, 1.f));
+      const Color original = scaled->scales * decoded;
+      return encode(Clamp(applyTable(original, CompressGamut(scaled->knee, original)), 0.f, 1.f));
+    });
+    Pix::ProcessRegion(rendered, destination);
+  };
+  if (lutData && colorModel == ColorModel::RGB) {
+    const RenderingTable table(lutData->lut.GetData());
+    render([&](const Color&, const Color& color) {
+      const auto [r, g, b, unused] = table(RenderingTable::kLastNode * Clamp(color, 0.f, 1.f));
+      return Lerp(lutData->mix, color, {r, g, b});
+    });
+  } else if (lutData && colorModel == ColorModel::HSV) {
+    const HsvTable table(lutData->lut);
+    render([&](const Color& original, const Color& color) {
+      Color shifted = table(original);
+      shifted = scaled ? CompressGamut(scaled->knee, shifted) : Clamp(shifted, 0.f, 1.f);
+      return Lerp(lutData->mix, color, curves ? (*curves)(shifted) : shifted);
+    });
+  } else {
+    render([&](const Color&, const Color& color) { return lutData ? Color{} : color; });  // there is no other model
+  }
 }
 
 template EMENDO_API decltype(ApplyRenderingLUTAndToneCurves_throws<2>) ApplyRenderingLUTAndToneCurves_throws<2>;
