@@ -35,25 +35,23 @@ std::tuple<Eigen::Matrix<float, 3, 1>, VecBase2D_T<float, Orv::Details::PointTag
   const auto centre = image.GetValidRect().GetCenterPoint();
   const auto source = Whole<const std::int16_t>(image);
 
-  // The normal equations. Positions are whole or half numbers, so that all sums are exact.
-  std::int64_t i = 0;
-  double x = 0, y = 0, xx = 0, xy = 0, yy = 0;
-  Eigen::Vector3d codes = Eigen::Vector3d::Zero();
+  // The normal equations, with their right side as a fourth column. Positions are whole or half numbers, so that all
+  // sums are exact.
+  Eigen::Matrix4d sums = Eigen::Matrix4d::Zero();
   Pix::ProcessRegion(source, Pix::Sink<int>(Pix::ToRegion(image.GetValidRect()), [&](const auto& at) {
                        const int code = at();
                        if (code <= threshold) return;
-                       const double dx = double(at.column) - centre.x, dy = double(at.row) - centre.y;
-                       ++i;
-                       x += dx, y += dy, xx += dx * dx, xy += dx * dy, yy += dy * dy;
-                       codes += code * Eigen::Vector3d(dx, dy, 1);
+                       const Eigen::Vector4d v(double(at.column) - centre.x, double(at.row) - centre.y, 1, code);
+                       sums += v * v.transpose();
                      }));
+  const double i = sums(2, 2);
   CONDITION(i == numValidPixels && "Inconsistency in the number of valid pixels used for the plane fitting");
 
   Eigen::FullPivLU<Eigen::Matrix3d> equations;
   equations.setThreshold(1e-13);
-  equations.compute(Eigen::Matrix3d{{xx, xy, x}, {xy, yy, y}, {x, y, double(i)}});
+  equations.compute(sums.topLeftCorner<3, 3>());
   Eigen::Vector3f plane = Eigen::Vector3f::Zero();
-  if (equations.isInvertible()) plane = equations.solve(codes).cast<float>();
+  if (equations.isInvertible()) plane = equations.solve(sums.topRightCorner<3, 1>()).cast<float>();
   return {plane, centre};
 }
 
