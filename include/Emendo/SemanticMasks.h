@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <vector>
 
@@ -42,7 +43,7 @@ void ApproximatelyAccumulateSAMHeatMaps(const std::vector<std::reference_wrapper
                                         bool invert, ORVImage& outMask);
 
 // Scales a mask until its longer side is that of the output, and keeps its values or makes them 1 above 0 and else 0.
-enum class DoBinarization : bool { No, Yes };
+enum class DoBinarization : std::uint8_t { No, Yes };
 template <int Variant>
 void RescaleAndMaybeBinarizeMask(const ORVImage& mask, DoBinarization doBinarization, ORVImage& outMask);
 

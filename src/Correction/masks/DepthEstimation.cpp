@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <limits>
 
+#include "masks/Stretch.h"
 #include "pix/BatchMath.h"
 #include "pix/Images.h"
-#include "pix/toolbox/Resize.h"
 #include "shared/ImageNet.h"
 
 namespace Orv::DepthEstimation {
@@ -44,10 +44,7 @@ void ResizeAndNormalize(const ORVImage& input, ORVImage& output) {
                 Orv::Size{PredictorDepthEstimation::kDepthEstimationW, PredictorDepthEstimation::kDepthEstimationH}));
   const auto source = Pix::Planes<const std::int16_t>(input, GetAll(input));
   const auto destination = Pix::Planes<float>(output, GetAll(output));
-  const float scaleX = float(output.GetWidth()) / float(input.GetWidth());
-  const float scaleY = float(output.GetHeight()) / float(input.GetHeight());
-  const auto resized = Pix::Toolbox::Resize<std::int16_t>(source, scaleX, scaleY);
-  Pix::ProcessRegion(NormalizeLikeImageNet(resized), destination);
+  Pix::ProcessRegion(NormalizeLikeImageNet(Stretch<std::int16_t>(source, input, output)), destination);
 }
 
 template <int Variant>
@@ -66,9 +63,7 @@ template <int Variant>
 void ResizeDepthMapTile(const ORVImage& input, const Rect& outputRect, ORVImage& output) {
   const auto source = Pix::Grey<const float>(input, GetAll(input));
   const auto destination = Pix::Grey<float>(output, outputRect);
-  const float scaleX = float(output.GetWidth()) / float(input.GetWidth());
-  const float scaleY = float(output.GetHeight()) / float(input.GetHeight());
-  Pix::ProcessRegion(Pix::Toolbox::Resize<float>(source, scaleX, scaleY), destination);
+  Pix::ProcessRegion(Stretch<float>(source, input, output), destination);
 }
 
 template <int Variant>

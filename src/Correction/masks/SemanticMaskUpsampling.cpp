@@ -19,13 +19,13 @@ constexpr float kWeight = 1.f / ((2 * kRadius + 1) * (2 * kRadius + 1));
 // d. These are the means of a, b, c and d over all windows that a pixel belongs to. Colours that vary by less than the
 // root of `epsilon` are smoothed away.
 template <class Guide, class Mask>
-auto FitToColours(std::shared_ptr<Guide> guide, std::shared_ptr<Mask> mask, float epsilon) {
+auto FitToColors(std::shared_ptr<Guide> guide, std::shared_ptr<Mask> mask, float epsilon) {
   using namespace Pix::Toolbox;
-  auto sums = Pix::Kernel<F8, {.margin = Pix::MarginV<kRadius>, .rowsAtOnce = 1}>(
+  auto sums = Pix::Kernel<F8, {.margin = Pix::MarginV<kRadius>}>(
       Pix::Zip(std::move(guide), std::move(mask)), [](const auto& at) {
         return BoxSums<1, 1>(kRadius, [&](int k) {
-          const auto [colour, p] = at(0, k);
-          const auto [r, g, b] = kPerCode * colour;
+          const auto [color, p] = at(0, k);
+          const auto [r, g, b] = kPerCode * color;
           return std::array{r, g, b, r * r, g * g, b * b, r * g, r * b, g * b, p, r * p, g * p, b * p};
         })[0];
       });
@@ -74,7 +74,7 @@ void UpsampleMaskUsingGuidedFilter_throws(const ORVImage& mask, const ORVImage& 
   const auto destination = Pix::Grey<float>(maskUpscaled, Rect::FromSize(maskUpscaled.GetSize()));
   const float scale = float(maskUpscaled.GetSize().Max()) / float(mask.GetSize().Max());
 
-  const auto resized = Pix::Toolbox::Resize<float>(FitToColours(smallGuide, smallMask, 0.0009f), scale, scale);
+  const auto resized = Pix::Toolbox::Resize<float>(FitToColors(smallGuide, smallMask, 0.0009f), scale, scale);
   const auto upscaled = Pix::Kernel<F16>(Pix::Zip(guide, resized), [](const auto& at) {
     const auto [r, g, b] = kPerCode * Plane<0>(at);
     const auto [slopeR, slopeG, slopeB, offset] = Plane<1>(at);

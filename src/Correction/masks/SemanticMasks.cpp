@@ -1,5 +1,6 @@
 #include "Emendo/SemanticMasks.h"
 
+#include "masks/Stretch.h"
 #include "pix/Run.h"
 #include "pix/toolbox/Extremes.h"
 #include "pix/toolbox/Pyramid.h"
@@ -34,9 +35,7 @@ void ResizeImage_throws(const ORVImage& input, ORVImage& output) {
   PRECONDITION(CheckPixelDataTypesLayouts(output, {kSampleType16s}, {kSampleLayoutRGB_Planar}));
   const auto source = Pix::Planes<const std::int16_t>(input, Rect::FromSize(input.GetSize()));
   const auto destination = Pix::Planes<std::int16_t>(output, Rect::FromSize(output.GetSize()));
-  const float scaleX = float(output.GetWidth()) / float(input.GetWidth());
-  const float scaleY = float(output.GetHeight()) / float(input.GetHeight());
-  Pix::ProcessRegion(Pix::Toolbox::Resize<std::int16_t>(source, scaleX, scaleY), destination);
+  Pix::ProcessRegion(Stretch<std::int16_t>(source, input, output), destination);
 }
 
 template <int Variant>
@@ -108,7 +107,7 @@ void RescaleAndMaybeBinarizeMask(const ORVImage& mask, DoBinarization doBinariza
   const auto destination = Pix::Grey<float>(outMask, Rect::FromSize(outMask.GetSize()));
   const float scale = float(outMask.GetSize().Max()) / float(mask.GetSize().Max());
   const auto resized = Pix::Toolbox::Resize<float>(source, scale, scale);
-  if (doBinarization == DoBinarization::Yes)
+  if (doBinarization != DoBinarization::No)
     Pix::ProcessRegion(Binarize(resized), destination);
   else
     Pix::ProcessRegion(resized, destination);

@@ -68,6 +68,20 @@ Rect FindHole(const ORVImage& mask, const Rect& maskRect, const Rect& outputRect
   return FindBounds<std::uint8_t>(mask, outputRect, [](std::uint8_t label) { return label != kOutsideHole; });
 }
 
+// `read` gives the colours of the patch at a batch of pixels.
+template <class B, class Patch, class Background, class Labels, class Read>
+auto FillHole(const Patch& patch, const Background& background, const Labels& labels, const Warp& warp,
+              const Read& read) {
+  return Pix::Kernel<B>(Pix::Zip(patch, background, labels), [warp, read](const auto& at) {
+    const auto isHole = (Plane<2>(at) < float(kOutsideHole)) & warp.IsInside(at);
+    RGB<B> color = Plane<1>(at);
+    if (!Any(isHole)) return color;
+    const RGB<B> inside = read(at);
+    for (int i = 0; i < 3; ++i) color[i] = Select(isHole, inside[i], color[i]);
+    return color;
+  });
+}
+
 }  // namespace
 
 template <int Variant>
@@ -125,26 +139,17 @@ void ApplyTransformAndBlend_throws(const ORVImage& source, const Rect& patchRect
         Pix::Planes<const T>(source, shift ? patchRect : all, Pix::Padding::kRepeatEdge, shift.value_or(Pix::Shift()));
     const auto background = Pix::Planes<const T>(source, shift ? backgroundRect : all);
     const auto labels = Pix::Grey<const std::uint8_t>(mask, maskRect);
-    const auto destination = Pix::Planes<T>(output, outputRect);  // all checks come first
+    Pix::Planes<T>(output, outputRect);  // checks it, before anything is written
 
-    const auto fill = [&]<class B>(B, const auto& filling, const auto& read) {
-      return Pix::Kernel<B>(Pix::Zip(filling, background, labels), [=](const auto& at) {
-        const auto isHole = (Plane<2>(at) < float(kOutsideHole)) & warp.IsInside(at);
-        RGB<B> color = Plane<1>(at);
-        if (!Any(isHole)) return color;
-        const RGB<B> inside = read(at);
-        for (int i = 0; i < 3; ++i) color[i] = Select(isHole, inside[i], color[i]);
-        return color;
-      });
-    };
     const auto write = [&](const auto& picture, const Rect& rect) {
       if (rect.GetWidth() > 0) Pix::ProcessRegion(picture, Pix::Planes<T>(output, rect));
     };
     const Rect hole = FindHole(mask, maskRect, outputRect);
     if (shift) {
-      write(fill(F16(), patch, [](const auto& at) { return Plane<0>(at); }), hole);
+      write(FillHole<F16>(patch, background, labels, warp, [](const auto& at) { return Plane<0>(at); }), hole);
     } else {
-      const auto filled = fill(F8(), Pix::Interpolate<Pix::Cubic>(patch, {}), [warp](const auto& at) {
+      const auto between = Pix::Interpolate<Pix::Cubic>(patch, {});
+      const auto filled = FillHole<F8>(between, background, labels, warp, [warp](const auto& at) {
         return PerChannel(warp.Sample(Plane<0>(at), at), [](const F8& value) { return Max(value, 0.f); });
       });
       InStrips(hole, [&](const Rect& strip) { write(filled, strip); });

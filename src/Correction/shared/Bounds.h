@@ -12,15 +12,10 @@ template <class T, class Function>
 Rect FindBounds(const ORVImage& image, const Rect& rect, const Function& isInside) {
   const auto source = Pix::Grey<const T>(image, rect);
   const auto& [data, stride, region, components, padding] = source->GetPlane();
-  const auto isAnyInside = [&](const T* begin, const T* end) {
-    int count = 0;  // without an early end, which the compiler could not do in batches
-    for (const T* sample = begin; sample < end; ++sample) count += isInside(*sample);
-    return count > 0;
-  };
   Pix::Region bounds;
   for (std::int64_t y = region.y0; y < region.y1; ++y) {
     const T *const begin = data + y * stride + region.x0, *const end = begin + region.GetWidth();
-    if (!isAnyInside(begin, end)) continue;
+    if (std::count_if(begin, end, isInside) == 0) continue;  // in batches, which a search can't be
     const T* const first = std::find_if(begin, end, isInside);
     const T* const last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), isInside).base();
     bounds = Union(bounds, {region.x0 + (first - begin), y, region.x0 + (last - begin), y + 1});
