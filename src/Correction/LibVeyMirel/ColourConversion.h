@@ -35,8 +35,7 @@ void ConvertPixels(const vbTile& source, const vbTile& destination, const Functi
 }
 
 // Calls convert<Code, Value>(white) with the types of the samples on both sides.
-template <class Function>
-vbError SwitchOnColourTypes(const vbTileSet& rgb, const vbTile& yCbCr, std::int32_t maxValue, const Function& convert) {
+vbError SwitchOnColourTypes(const vbTileSet& rgb, const vbTile& yCbCr, std::int32_t maxValue, const auto& convert) {
   const vbSampleType code = rgb.tile.sampleType, value = yCbCr.sampleType;
   const bool isByte = code == vbSampleTypeFromType_v<std::uint8_t>, isFloat = value == vbSampleTypeFromType_v<float>;
   if ((!isByte && code != vbSampleTypeFromType_v<std::uint16_t>) ||

@@ -31,8 +31,7 @@ vbError CountSamples(const vbTile& tile, vbHistogram* histogram, const BinOf& bi
 // Of a tile, or of all tiles of a grid: floats between two bounds, where those beyond count as the bounds. The total is
 // that of the last call.
 struct CountFloats {
-  template <class Record>
-  vbError operator()(const Record* record, vbHistogram* histogram, float low, float high) const {
+  vbError operator()(const auto* record, vbHistogram* histogram, float low, float high) const {
     const float scale = 255.99998f / (high - low);  // the largest number below 256
     std::uint64_t total = 0;
     for (const vbTile& tile : TilesOf(*record)) {
@@ -48,8 +47,7 @@ inline constexpr CountFloats vbComputeHistogram, vbComputeTileGridHistogram;
 
 // The same for unsigned codes of up to 32 bits, by their upper eight. The total is that of all calls.
 struct CountCodes {
-  template <class Record>
-  vbError operator()(const Record* record, vbHistogram* histogram) const {
+  vbError operator()(const auto* record, vbHistogram* histogram) const {
     for (const vbTile& tile : TilesOf(*record)) {
       const vbError error = SwitchOnSampleType(tile.sampleType, [&]<class T>() {
         if constexpr (std::unsigned_integral<T> && sizeof(T) <= 4)

@@ -14,48 +14,46 @@ namespace vey::mirel::lockable {
 
 using namespace mirel;  // all that has no other form here
 
-// Hooks that return an error have stored nothing. What stands for a block need not be its address.
-struct vbAllocatorHooks {
-  using Block = std::intptr_t;
+// What stands for a block of memory; it need not be an address.
+using Block = std::intptr_t;
 
+// Hooks that return an error have stored nothing.
+struct vbAllocatorHooks {
   vbError (*allocate)(std::int64_t size, void* userData, Block* block, std::uint64_t alignment) = nullptr;
   vbError (*release)(Block block) = nullptr;
   vbError (*map)(Block block, std::int32_t accessMode, std::int64_t* address) = nullptr;
   vbError (*unmap)(Block block) = nullptr;
 };
-using Block = vbAllocatorHooks::Block;
 
 // Memory of the caller's, at the address `block`.
-inline constexpr vbAllocatorHooks vbExternalMemoryHooks{
-    .allocate = [](std::int64_t, void*, Block*, std::uint64_t) { return VB_ERROR_NO_MEMORY; },
-    .release = [](Block) { return VB_ERROR_NONE; },
-    .map =
-        [](Block block, std::int32_t, std::int64_t* address) {
-          *address = block;
-          return VB_ERROR_NONE;
-        },
-    .unmap = [](Block) { return VB_ERROR_NONE; },
-};
+inline vbError vbExternalAllocate(std::int64_t, void*, Block*, std::uint64_t) { return VB_ERROR_NO_MEMORY; }
+inline vbError vbExternalRelease(Block) { return VB_ERROR_NONE; }
+inline vbError vbExternalMap(Block block, std::int32_t, std::int64_t* address) {
+  *address = block;
+  return VB_ERROR_NONE;
+}
+inline vbError vbExternalUnmap(Block) { return VB_ERROR_NONE; }
+inline constexpr vbAllocatorHooks vbExternalMemoryHooks{vbExternalAllocate, vbExternalRelease, vbExternalMap,
+                                                        vbExternalUnmap};
 // Aligned blocks of the heap.
-inline constexpr vbAllocatorHooks vbDefaultAllocatorHooks{
-    .allocate =
-        [](std::int64_t size, void*, Block* block, std::uint64_t alignment) {
-          void* const memory = _mm_malloc(std::size_t(size), std::size_t(alignment));
-          if (memory) *block = reinterpret_cast<Block>(memory);
-          return memory ? VB_ERROR_NONE : VB_ERROR_NO_MEMORY;
-        },
-    .release =
-        [](Block block) {
-          _mm_free(reinterpret_cast<void*>(block));
-          return VB_ERROR_NONE;
-        },
-    .map = vbExternalMemoryHooks.map,
-    .unmap = vbExternalMemoryHooks.unmap,
-};
+inline vbError vbDefaultAllocate(std::int64_t size, void*, Block* block, std::uint64_t alignment) {
+  *block = reinterpret_cast<Block>(_mm_malloc(std::size_t(size), std::size_t(alignment)));
+  return *block ? VB_ERROR_NONE : VB_ERROR_NO_MEMORY;
+}
+inline vbError vbDefaultRelease(Block block) {
+  _mm_free(reinterpret_cast<void*>(block));
+  return VB_ERROR_NONE;
+}
+inline constexpr vbAllocatorHooks vbDefaultAllocatorHooks{vbDefaultAllocate, vbDefaultRelease, vbExternalMap,
+                                                          vbExternalUnmap};
 
 // Where new tiles get their memory from, unless they are told. The defaults hold as soon as the library is loaded.
-inline constinit Allocator<vbAllocatorHooks> allocator{vbDefaultAllocatorHooks, nullptr};
-inline void vbSetAllocatorHooks(const vbAllocatorHooks* hooks, void* userData) { allocator = {*hooks, userData}; }
+inline constinit vbAllocatorHooks allocatorHooks = vbDefaultAllocatorHooks;
+inline constinit void* allocatorUserData = nullptr;
+inline void vbSetAllocatorHooks(const vbAllocatorHooks* hooks, void* userData) {
+  allocatorHooks = *hooks;
+  allocatorUserData = userData;
+}
 
 struct vbTile {
   std::int32_t x = 0, y = 0, width = 0, height = 0;
@@ -122,10 +120,6 @@ inline vbError vbReleaseTileMemory(vbTile* tile) {
     return VB_ERROR_RELEASE_FAILED;
   }
 }
-inline vbError vbClearTile(vbTile* tile) {
-  *tile = {};
-  return VB_ERROR_NONE;
-}
 inline vbError vbSetExternalMemoryHooks(vbTile* tile) {
   tile->hooks = vbExternalMemoryHooks;
   return VB_ERROR_NONE;
@@ -135,15 +129,17 @@ inline vbError SetMemory(void* memory, vbTile* tile) {
   return vbSetExternalMemoryHooks(tile);
 }
 
-inline const Allocator<vbAllocatorHooks>& DefaultAllocator(const vbTile*) { return allocator; }
-inline vbError AllocateSamples(const Allocator<vbAllocatorHooks>& from, std::uint64_t alignment, vbTile* tile) {
-  Block memory = 0;
-  const vbError error =
-      from.hooks.allocate(vbGetTileByteSize(tile), from.userData, &memory, std::max<std::uint64_t>(alignment, 1));
-  if (error || !memory) return error ? error : VB_ERROR_NO_MEMORY;
-  tile->memory = memory;
-  tile->hooks = from.hooks;
+inline vbError AllocateSamples(const vbAllocatorHooks& hooks, void* userData, std::uint64_t alignment, vbTile* tile) {
+  const std::int64_t size = vbGetTileByteSize(tile);
+  const vbError error = hooks.allocate(size, userData, &tile->memory, std::max<std::uint64_t>(alignment, 1));
+  if (error || !tile->memory) return error ? error : VB_ERROR_NO_MEMORY;
+  tile->hooks = hooks;
   return VB_ERROR_NONE;
+}
+
+inline vbError vbCreateTile(const vbRect* rect, vbSampleType type, vbChannelDetails details, vbBitmapFormat format,
+                            vbTile** result, std::uint64_t alignment = 32) {
+  return vbCreateTileWithHooks(rect, type, details, format, result, &allocatorHooks, allocatorUserData, alignment);
 }
 
 inline vbTileGrid MakeHeader(const vbRect& rect, vbSampleType type, vbChannelDetails details, std::int32_t columns,
@@ -161,7 +157,7 @@ inline vbError vbCreateTileGridFromSizes(const vbRect* rect, vbSampleType type, 
   return CreateGrid(header, result, [&](int row, int column, vbTile* tile) {
     const vbRect part{std::accumulate(widths, widths + column, rect->x),
                       std::accumulate(heights, heights + row, rect->y), widths[column], heights[row]};
-    return MakeTile(part, type, details, format, allocator, alignment, tile);
+    return MakeTile(part, type, details, format, allocatorHooks, allocatorUserData, alignment, tile);
   });
 }
 // With tiles of one size. Those of the last column and row are as large as what is left.
@@ -173,7 +169,7 @@ inline vbError vbCreateTileGrid(const vbRect* rect, vbSampleType type, vbChannel
   return CreateGrid(header, result, [&](int row, int column, vbTile* tile) {
     vbRect part{rect->x + column * width, rect->y + row * height, width, height};
     vbRectIntersection(&part, rect, &part);
-    return MakeTile(part, type, details, format, allocator, alignment, tile);
+    return MakeTile(part, type, details, format, allocatorHooks, allocatorUserData, alignment, tile);
   });
 }
 inline vbError vbCreateGridViewOfTile(const vbTile* tile, vbTileGrid** result) {
@@ -207,10 +203,10 @@ inline vbError vbCheckTileGrid(const vbTileGrid* grid) {
   const auto at = [&](int row, int column) -> const vbTile& { return tiles[row * grid->columns + column]; };
   for (int row = 0; row < grid->rows; ++row)
     for (int column = 0; column < grid->columns; ++column) {
-      const vbTile &tile = at(row, column), &top = at(0, column), &first = at(row, 0);
-      const vbTile &left = at(0, std::max(column - 1, 0)), &above = at(std::max(row - 1, 0), 0);
-      if (tile.x != (column == 0 ? left.x : left.x + left.width) || tile.width != top.width ||
-          tile.y != (row == 0 ? above.y : above.y + above.height) || tile.height != first.height)
+      const vbTile &tile = at(row, column), &left = at(row, std::max(column - 1, 0)),
+                   &above = at(std::max(row - 1, 0), column);
+      if (tile.x != above.x || tile.width != above.width || tile.y != left.y || tile.height != left.height ||
+          (column > 0 && tile.x != left.x + left.width) || (row > 0 && tile.y != above.y + above.height))
         return VB_ERROR_NO_GRID;
     }
   if (grid->layout == VB_GRIDLAYOUT_NONE) return VB_ERROR_NO_GRID;

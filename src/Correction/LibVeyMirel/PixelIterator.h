@@ -148,8 +148,7 @@ void HoldTiles(auto* it, std::int32_t index) {
 vbError vbIteratorUpdateTile(auto* it) {
   if (!it->grid) return vbIteratorLockTile(it);
   const auto& grid = *it->grid;
-  const std::int32_t x = std::max(std::min(it->x, grid.x + grid.width - 1), grid.x),
-                     y = std::max(std::min(it->y, grid.y + grid.height - 1), grid.y);
+  const std::int32_t x = Nearest(it->x, grid.x, grid.width), y = Nearest(it->y, grid.y, grid.height);
   std::int32_t index = 0;
   if (const vbError error = vbLocateTileInGrid(&grid, x, y, &index)) return vbIteratorFail(it, error);
   HoldTiles(it, index);

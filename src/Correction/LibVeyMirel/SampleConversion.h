@@ -25,8 +25,7 @@ void Save(T sample, std::byte* at) {
 }
 
 // Calls f<T>() with the type of a tile's samples.
-template <class F>
-vbError SwitchOnSampleType(vbSampleType type, const F& f) {
+vbError SwitchOnSampleType(vbSampleType type, const auto& f) {
   vbError error = VB_ERROR_UNKNOWN_SAMPLE_TYPE;
   const auto call = [&]<class... Types>() {
     (void)((type == vbSampleTypeFromType_v<Types> && (error = f.template operator()<Types>(), true)) || ...);

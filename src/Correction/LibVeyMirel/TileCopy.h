@@ -15,8 +15,7 @@ struct PixelPairs {
   std::int64_t width, height;
 
   // Calls f with the addresses of each row in both tiles.
-  template <class F>
-  vbError ForEachRow(const F& f) const {
+  vbError ForEachRow(const auto& f) const {
     return WithSamples(source, VB_ACCESS_READ, [&](const std::byte* from) {
       return WithSamples(destination, VB_ACCESS_WRITE, [&](std::byte* to) {
         for (std::int64_t y = 0; y < height; ++y)
@@ -26,8 +25,7 @@ struct PixelPairs {
     });
   }
   // ... of each pixel. The function is copied, so that no stored sample can change what it knows.
-  template <class F>
-  vbError ForEachPixel(const F& f) const {
+  vbError ForEachPixel(const auto& f) const {
     return ForEachRow([=, count = width, fromStep = source.pixelStride, toStep = destination.pixelStride](
                           const std::byte* from, std::byte* to) {
       for (std::int64_t x = 0; x < count; ++x, from += fromStep, to += toStep) f(from, to);
@@ -36,11 +34,9 @@ struct PixelPairs {
 };
 
 // What a tile has of a rectangle, or all of it without one.
-template <class Tile>
-vbRect PartOf(const Tile& tile, const vbRect* rect) {
-  const vbRect all = RectOf(tile);
-  vbRect part;
-  return *vbRectIntersection(&part, &all, rect ? rect : &all);
+vbRect PartOf(const auto& tile, const vbRect* rect) {
+  vbRect part = RectOf(tile);
+  return rect ? *lockable::vbRectIntersection(&part, &tile, rect) : part;
 }
 // None where either tile ends before the rectangle begins.
 template <class Tile>
@@ -127,9 +123,8 @@ vbError vbCopyTileRect(const Tile* source, const vbRect* rect, std::int32_t dx, 
 
 // Between tiles, grids and sets: every tile into every other, until one fails.
 struct CopyTiles {
-  template <class Source, class Destination>
-  vbError operator()(const Source* source, const vbRect* rect, std::int32_t dx, std::int32_t dy,
-                     Destination* destination) const {
+  vbError operator()(const auto* source, const vbRect* rect, std::int32_t dx, std::int32_t dy,
+                     auto* destination) const {
     if (IsEmptySet(*source) || IsEmptySet(*destination)) return VB_ERROR_NOTHING_TO_COPY;
     for (auto& to : TilesOf(*destination))
       for (const auto& from : TilesOf(*source))
@@ -144,9 +139,7 @@ inline constexpr CopyTiles vbCopyTileRectToTileGrid, vbCopyTileGridRectToTile, v
 template <class Tile>
 vbError vbCopyTileRectToNewTile(const Tile* source, const vbRect* rect, vbSampleType type, vbChannelDetails details,
                                 vbBitmapFormat format, Tile** result) {
-  vbRect area = PartOf(*source, rect);
-  area.width = std::max(area.width, 0);
-  area.height = std::max(area.height, 0);
+  const vbRect area = PartOf(*source, rect);
   Tile* tile = nullptr;
   if (const vbError error = vbCreateTile(&area, type, details, format, &tile)) return error;
   if (const vbError error = vbCopyTileRect(source, &area, 0, 0, tile)) return vbFreeTile(tile), error;

@@ -33,8 +33,7 @@ vbError ForEachRun(const Tile& tile, vbAccessMode mode, const F& f) {
 
 template <class T>
 struct FillTile {
-  template <class Tile>
-  vbError operator()(T value, Tile* tile) const {
+  vbError operator()(T value, auto* tile) const {
     return ForEachRun<T>(*tile, VB_ACCESS_WRITE, [value](std::byte* first, auto stride, std::int64_t count) {
       for (std::int64_t i = 0; i < count; ++i) Save(value, first + i * stride);
     });
@@ -50,15 +49,13 @@ inline constexpr FillTile<float> vbFillTile;
 inline constexpr FillTile<double> vbFillTileDouble;
 
 // Tiles of floats or doubles.
-template <class Tile>
-vbError vbFillFloatTile(float value, Tile* tile) {
+vbError vbFillFloatTile(float value, auto* tile) {
   if (tile->sampleType == vbSampleTypeFromType_v<double>) return vbFillTileDouble(value, tile);
   return tile->sampleType == vbSampleTypeFromType_v<float> ? vbFillTile(value, tile) : VB_ERROR_UNKNOWN_SAMPLE_TYPE;
 }
 
 // Multiplies each sample, then adds. Tiles of floats only.
-template <class Tile>
-vbError vbScaleAndOffsetTile(float scale, float offset, Tile* tile) {
+vbError vbScaleAndOffsetTile(float scale, float offset, auto* tile) {
   if (tile->sampleType != vbSampleTypeFromType_v<float>) return VB_ERROR_OTHER_SAMPLE_TYPE;
   return ForEachRun<float>(*tile, VB_ACCESS_WRITE, [=](std::byte* first, auto stride, std::int64_t count) {
     for (std::int64_t i = 0; i < count; ++i) Save(Load<float>(first + i * stride) * scale + offset, first + i * stride);

@@ -41,8 +41,7 @@ constexpr bool vbIsColourModel(vbChannelDetails details) {
 struct ChannelOffsets {
   std::array<std::int32_t, 4> plainOffset{}, colourOffset{};
 };
-template <class Tile>
-std::optional<ChannelOffsets> FindChannels(const Tile& tile) {
+std::optional<ChannelOffsets> FindChannels(const auto& tile) {
   constexpr std::uint32_t kKnown[] = {0,       0x10000, 0x10001, 0x20000, 0x30000, 0x30001, 0x30002,
                                       0x30003, 0x30004, 0x40000, 0x40001, 0x40002, 0x40010, 0x40011};
   if (std::ranges::find(kKnown, tile.channelDetails) == std::end(kKnown)) return {};
@@ -56,24 +55,23 @@ std::optional<ChannelOffsets> FindChannels(const Tile& tile) {
 }
 
 // How many samples of a pixel are followed by those of the next one without a gap: all, one, or none.
-template <class Tile>
-int ChannelsInRun(const Tile& tile) {
+int ChannelsInRun(const auto& tile) {
   const int sample = SampleBytes(tile.sampleType), channels = vbGetChannelCount(tile.channelDetails);
   if (tile.pixelStride == channels * sample && (channels == 1 || tile.channelStride == sample)) return channels;
   return tile.pixelStride == sample;
 }
 
+// Of the `count` positions from `first` on.
+constexpr std::int32_t Nearest(std::int64_t position, std::int64_t first, std::int64_t count) {
+  return std::int32_t(std::max(std::min(position, first + count - 1), first));
+}
+
 // Bytes from the first pixel of a tile to another one, or to the nearest inside.
-template <class Tile>
-std::int64_t OffsetOf(const Tile& tile, std::int64_t x, std::int64_t y) {
+std::int64_t OffsetOf(const auto& tile, std::int64_t x, std::int64_t y) {
   return (x - tile.x) * tile.pixelStride + (y - tile.y) * tile.rowStride;
 }
-template <class Tile>
-std::int64_t OffsetOfNearest(const Tile& tile, std::int64_t x, std::int64_t y) {
-  const auto inside = [](std::int64_t at, std::int64_t first, std::int64_t count) {
-    return std::max(std::min(at, first + count - 1), first);
-  };
-  return OffsetOf(tile, inside(x, tile.x, tile.width), inside(y, tile.y, tile.height));
+std::int64_t OffsetOfNearest(const auto& tile, std::int64_t x, std::int64_t y) {
+  return OffsetOf(tile, Nearest(x, tile.x, tile.width), Nearest(y, tile.y, tile.height));
 }
 
 // Channels, columns or rows: how many there are, and the bytes between them.
@@ -81,8 +79,7 @@ struct Axis {
   std::int64_t stride, count;
   std::int64_t Distance() const { return std::abs(stride); }
 };
-template <class Tile>
-std::array<Axis, 3> AxesOf(const Tile& tile) {
+std::array<Axis, 3> AxesOf(const auto& tile) {
   return {{{tile.channelStride, vbGetChannelCount(tile.channelDetails)},
            {tile.pixelStride, tile.width},
            {tile.rowStride, tile.height}}};
@@ -112,8 +109,7 @@ vbBitmapFormat vbGetBitmapFormat(const Tile* tile) {
 }
 
 // What the format makes of the memory that a tile spans.
-template <class Tile>
-std::int64_t vbGetTileByteSize(const Tile* tile) {
+std::int64_t vbGetTileByteSize(const auto* tile) {
   if (!tile) return 0;
   const auto [channels, columns, rows] = AxesOf(*tile);
   const int format = vbGetBitmapFormat(tile);
@@ -126,36 +122,28 @@ std::int64_t vbGetTileByteSize(const Tile* tile) {
 template <class Tile>
 vbError vbSetDefaultStrides(Tile* tile, vbBitmapFormat format, std::uint64_t alignment = 1) {
   const std::int64_t sample = SampleBytes(tile->sampleType), channels = vbGetChannelCount(tile->channelDetails);
-  const std::int64_t pixelBytes = format == VB_BITMAPFORMAT_INTERLEAVED ? sample * channels : sample;
+  const std::int64_t pixel = format == VB_BITMAPFORMAT_INTERLEAVED ? sample * channels : sample;
   const std::int64_t unit = std::max<std::int64_t>(std::int64_t(alignment), 1);
-  const std::int64_t line = (pixelBytes * tile->width + unit - 1) / unit * unit;
-
-  std::int64_t channel = tile->channelStride, pixel = tile->pixelStride, row = tile->rowStride;
-  const auto set = [](std::int64_t& stride, std::int64_t bytes) { stride = stride == 0 ? bytes : stride; };
-  set(pixel, pixelBytes);
-  if (format == VB_BITMAPFORMAT_INTERLEAVED) {
-    set(channel, sample);
-    set(row, line);
-  } else if (format == VB_BITMAPFORMAT_PLANAR) {
-    set(row, line);
-    set(channel, (IsLockable<Tile> ? row : line) * tile->height);
-  } else if (format == VB_BITMAPFORMAT_ROWS) {
-    set(channel, line);
-    set(row, (IsLockable<Tile> ? channel : line) * channels);
-  } else {
+  const std::int32_t given = format == VB_BITMAPFORMAT_ROWS ? tile->channelStride : tile->rowStride;
+  const std::int64_t line = IsLockable<Tile> && given ? given : (pixel * tile->width + unit - 1) / unit * unit;
+  std::int64_t channel = sample, row = line;
+  if (format == VB_BITMAPFORMAT_PLANAR)
+    channel = line * tile->height;
+  else if (format == VB_BITMAPFORMAT_ROWS)
+    channel = line, row = line * channels;
+  else if (format != VB_BITMAPFORMAT_INTERLEAVED)
     return VB_ERROR_UNKNOWN_FORMAT;
-  }
+
   if (std::max({channel, pixel, row}) > kMaxDistance) return VB_ERROR_NO_MEMORY;
-  tile->channelStride = std::int32_t(channel);
-  tile->pixelStride = std::int32_t(pixel);
-  tile->rowStride = std::int32_t(row);
+  if (!tile->channelStride) tile->channelStride = std::int32_t(channel);
+  if (!tile->pixelStride) tile->pixelStride = std::int32_t(pixel);
+  if (!tile->rowStride) tile->rowStride = std::int32_t(row);
   return VB_ERROR_NONE;
 }
 
 // Gives a new tile its members. Its memory stays below 2 GiB, as far as distances reach.
-template <class Tile>
 vbError DescribeTile(const vbRect& rect, vbSampleType type, vbChannelDetails details, vbBitmapFormat format,
-                     std::uint64_t alignment, Tile* tile) {
+                     std::uint64_t alignment, auto* tile) {
   if (vbGetChannelCount(details) < 1) return VB_ERROR_UNKNOWN_CHANNELS;
   SetRect(rect, tile);
   tile->sampleType = type;

@@ -7,8 +7,7 @@
 namespace vey::mirel {
 
 // From the smallest distance to the largest, by swaps of neighbours.
-template <class Tile>
-std::array<Axis, 3> SortAxes(const Tile& tile, std::initializer_list<int> swaps = {0, 1, 0}) {
+std::array<Axis, 3> SortAxes(const auto& tile, std::initializer_list<int> swaps = {0, 1, 0}) {
   auto axes = AxesOf(tile);
   for (const int i : swaps)
     if (axes[i].Distance() > axes[i + 1].Distance()) std::swap(axes[i], axes[i + 1]);
@@ -17,14 +16,10 @@ std::array<Axis, 3> SortAxes(const Tile& tile, std::initializer_list<int> swaps 
 
 // Whether the samples along the inner axis are neighbours, and whether the middle and the outer axis go on without
 // gaps.
-template <class Tile>
-bool vbIsInnerStridePacked(const Tile* tile) {
-  return SortAxes(*tile)[0].Distance() == SampleBytes(tile->sampleType);
-}
+bool vbIsInnerStridePacked(const auto* tile) { return SortAxes(*tile)[0].Distance() == SampleBytes(tile->sampleType); }
 template <int i>
 struct IsPacked {
-  template <class Tile>
-  bool operator()(const Tile* tile) const {
+  bool operator()(const auto* tile) const {
     const auto axes = SortAxes(*tile);
     return axes[i].Distance() == axes[i - 1].Distance() * axes[i - 1].count;
   }
@@ -33,8 +28,7 @@ inline constexpr IsPacked<1> vbIsMiddleStridePacked;
 inline constexpr IsPacked<2> vbIsOuterStridePacked;
 
 // Whether the samples fill one block of memory without gaps ...
-template <class Tile>
-bool vbIsTileContiguous(const Tile* tile) {
+bool vbIsTileContiguous(const auto* tile) {
   const std::int64_t sample = SampleBytes(tile->sampleType);
   std::int64_t span = sample, samples = sample;
   for (const Axis& axis : AxesOf(*tile)) {
@@ -44,8 +38,7 @@ bool vbIsTileContiguous(const Tile* tile) {
   return span == samples;
 }
 // ... or at least blocks: one for each plane or, in tiles that are stored by columns, for each of those.
-template <class Tile>
-bool vbIsTileBlockPacked(const Tile* tile) {
+bool vbIsTileBlockPacked(const auto* tile) {
   const auto [channels, columns, rows] = AxesOf(*tile);
   const std::int64_t channel = channels.Distance(), pixel = columns.Distance(), row = rows.Distance();
   if (pixel < row && channel < row) return vbIsTileContiguous(tile);
@@ -55,14 +48,10 @@ bool vbIsTileBlockPacked(const Tile* tile) {
 }
 
 // The axes as loops nest them: rows are never the innermost.
-template <class Tile>
-std::array<Axis, 3> NestAxes(const Tile& tile) {
-  return SortAxes(tile, {0, 1});
-}
+std::array<Axis, 3> NestAxes(const auto& tile) { return SortAxes(tile, {0, 1}); }
 template <int i>
 struct GetDimension {
-  template <class Tile>
-  void operator()(const Tile* tile, std::int32_t* stride, std::int32_t* count) const {
+  void operator()(const auto* tile, std::int32_t* stride, std::int32_t* count) const {
     const Axis axis = NestAxes(*tile)[i];
     if (stride) *stride = std::int32_t(axis.stride);
     if (count) *count = std::int32_t(axis.count);

@@ -42,15 +42,13 @@ struct TileSet {
     TileGrid<Tile> grid;
   };
 };
-template <class Record>
-bool IsEmptySet(const Record& record) {
+bool IsEmptySet(const auto& record) {
   if constexpr (requires { record.kind; }) return record.kind != VB_TILESET_TILE && record.kind != VB_TILESET_GRID;
   return false;
 }
 
 // The tiles of a grid, row by row, of a set, or a tile alone.
-template <class Record>
-auto TilesOf(Record& record) {
+auto TilesOf(auto& record) {
   if constexpr (requires { record.kind; }) {
     using Tiles = std::span<std::remove_reference_t<decltype((record.tile))>>;
     return record.kind == VB_TILESET_GRID ? Tiles(TilesOf(record.grid)) : Tiles(&record.tile, !IsEmptySet(record));
@@ -100,8 +98,7 @@ vbError ReleaseTiles(std::span<Tile> tiles) {
   }
   return first;
 }
-template <class Tile>
-vbError vbFreeTile(Tile* tile) {
+vbError vbFreeTile(auto* tile) {
   const vbError error = vbReleaseTileMemory(tile);
   delete tile;
   return error;
@@ -149,35 +146,27 @@ vbError CreateGrid(const TileGrid<Tile>& header, TileGrid<Tile>** result, const 
   return VB_ERROR_NONE;
 }
 
-// Where tiles get their memory from.
-template <class Hooks>
-struct Allocator {
-  Hooks hooks;
-  void* userData;
-};
-
 // Gives a new tile its members, and memory of its own that may hold anything. Rows start at multiples of the alignment.
-template <class Tile, class Hooks>
 vbError MakeTile(const vbRect& rect, vbSampleType type, vbChannelDetails details, vbBitmapFormat format,
-                 const Allocator<Hooks>& from, std::uint64_t alignment, Tile* tile) {
+                 const auto& hooks, void* userData, std::uint64_t alignment, auto* tile) {
   const vbError error = DescribeTile(rect, type, details, format, alignment, tile);
-  return error ? error : AllocateSamples(from, alignment, tile);
+  return error ? error : AllocateSamples(hooks, userData, alignment, tile);
 }
 template <class Tile, class Hooks>
 vbError vbCreateTileWithHooks(const vbRect* rect, vbSampleType type, vbChannelDetails details, vbBitmapFormat format,
                               Tile** result, const Hooks* hooks, void* userData, std::uint64_t alignment = 1) {
-  return CreateRecord(result, [=](Tile* tile) {
-    return MakeTile(*rect, type, details, format, Allocator<Hooks>{*hooks, userData}, alignment, tile);
-  });
-}
-template <class Tile>
-vbError vbCreateTile(const vbRect* rect, vbSampleType type, vbChannelDetails details, vbBitmapFormat format,
-                     Tile** result, std::uint64_t alignment = IsLockable<Tile> ? 32 : 1) {
-  const auto& [hooks, userData] = DefaultAllocator(*result);
-  return vbCreateTileWithHooks(rect, type, details, format, result, &hooks, userData, alignment);
+  return CreateRecord(
+      result, [=](Tile* tile) { return MakeTile(*rect, type, details, format, *hooks, userData, alignment, tile); });
 }
 
 // Forget what a record holds, and free nothing.
+template <class Tile>
+vbError vbClearTile(Tile* tile) {
+  Tile empty{};
+  if constexpr (requires { tile->release; }) empty.release = tile->release;
+  *tile = empty;
+  return VB_ERROR_NONE;
+}
 template <class Tile>
 vbError vbClearTileGrid(TileGrid<Tile>* grid) {
   *grid = {};

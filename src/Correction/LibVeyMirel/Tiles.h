@@ -35,19 +35,17 @@ inline vbError vbReleaseTileMemory(vbTile* tile) {
   if (tile) tile->data = nullptr;
   return VB_ERROR_NONE;
 }
-inline vbError vbClearTile(vbTile* tile) {
-  const auto release = tile->release;
-  *tile = {};
-  tile->release = release;
-  return VB_ERROR_NONE;
+
+inline vbError AllocateSamples(const vbAllocatorHooks& hooks, void* userData, std::uint64_t, vbTile* tile) {
+  tile->data = hooks.allocate(vbGetTileByteSize(tile), userData);
+  tile->flags = kCreated;
+  tile->release = hooks.release;
+  return tile->data ? VB_ERROR_NONE : VB_ERROR_NO_MEMORY;
 }
 
-inline Allocator<vbAllocatorHooks> DefaultAllocator(const vbTile*) { return {vbDefaultAllocatorHooks, nullptr}; }
-inline vbError AllocateSamples(const Allocator<vbAllocatorHooks>& from, std::uint64_t, vbTile* tile) {
-  tile->data = from.hooks.allocate(vbGetTileByteSize(tile), from.userData);
-  tile->flags = kCreated;
-  tile->release = from.hooks.release;
-  return tile->data ? VB_ERROR_NONE : VB_ERROR_NO_MEMORY;
+inline vbError vbCreateTile(const vbRect* rect, vbSampleType type, vbChannelDetails details, vbBitmapFormat format,
+                            vbTile** result) {
+  return vbCreateTileWithHooks(rect, type, details, format, result, &vbDefaultAllocatorHooks, nullptr);
 }
 
 // A tile for the caller's own samples, to which it points `data`.
