@@ -139,6 +139,12 @@ TEST_F(TileMemory, IsUnlockedWhenACopyFails) {
   failsToMap = [=](Block block) { return block == grid->tiles[2].memory; };
   EXPECT_EQ(vbLockTileGrid(grid, VB_ACCESS_READ), 1002);
   EXPECT_EQ(mapped, 0);
+  failsToMap = [=](Block block) -> bool {
+    return block == grid->tiles[2].memory ? throw std::runtime_error("map") : false;
+  };
+  EXPECT_THROW(vbLockTileGrid(grid, VB_ACCESS_READ), std::runtime_error);
+  EXPECT_EQ(mapped, 0);
+  failsToMap = [=](Block block) { return block == grid->tiles[2].memory; };
   Fill<std::uint8_t>(*source, [](int, int, int) { return 5; });
   const int shift = 100;
   EXPECT_EQ(vbCopyTileRectToTileGrid(source.get(), nullptr, shift, 50, grid), VB_ERROR_NONE);  // misses the third

@@ -60,19 +60,22 @@ auto TilesOf(auto& record) {
   }
 }
 
-// Calls f with the address of a tile's first pixel.
-template <class Tile, class F>
-vbError WithSamples(const Tile& tile, vbAccessMode mode, const F& f) {
-  if (const vbError error = vbLockTile(&tile, mode)) return error;
-  vbError error{};
+// What f returns. When it fails, by an error or an exception, undo() is called.
+vbError TryOrUndo(const auto& f, const auto& undo) {
   try {
-    error = f(static_cast<std::byte*>(tile.data));
+    const vbError error = f();
+    if (error) undo();
+    return error;
   } catch (...) {
-    vbUnlockTile(&tile);
+    undo();
     throw;
   }
-  const vbError unlockError = vbUnlockTile(&tile);
-  return error ? error : unlockError;
+}
+// Calls f with the address of a tile's first pixel.
+vbError WithSamples(const auto& tile, vbAccessMode mode, const auto& f) {
+  if (const vbError error = vbLockTile(&tile, mode)) return error;
+  const vbError error = TryOrUndo([&] { return f(static_cast<std::byte*>(tile.data)); }, [&] { vbUnlockTile(&tile); });
+  return error ? error : vbUnlockTile(&tile);
 }
 // All tiles or, when one fails, none.
 template <class Tile>
@@ -83,9 +86,13 @@ vbError UnlockTiles(std::span<const Tile> tiles) {
 }
 template <class Tile>
 vbError LockTiles(std::span<const Tile> tiles, std::int32_t accessMode) {
-  for (std::size_t i = 0; i < tiles.size(); ++i)
-    if (const vbError error = vbLockTile(&tiles[i], accessMode)) return UnlockTiles(tiles.first(i)), error;
-  return VB_ERROR_NONE;
+  std::size_t locked = 0;
+  const auto lock = [&] {
+    for (; locked < tiles.size(); ++locked)
+      if (const vbError error = vbLockTile(&tiles[locked], accessMode)) return error;
+    return VB_ERROR_NONE;
+  };
+  return TryOrUndo(lock, [&] { UnlockTiles(tiles.first(locked)); });
 }
 
 // Releases the memory of all tiles, and returns the first error.
