@@ -38,6 +38,9 @@ TEST(PixelIterator, GoesFromTileToTile) {
   EXPECT_EQ(green(), 116);  // at the end it stays
   vbIteratorMoveTo(&it, 12, 26);
   EXPECT_EQ(green(), 172);
+  vbIteratorMoveTo(&it, 99, 26);  // beyond the grid it stays in its tile
+  EXPECT_EQ(green(), 172);
+  vbIteratorMoveTo(&it, 12, 26);
   vbIteratorMoveUp(&it);
   vbIteratorMoveRightBy(&it, 2);
   EXPECT_EQ(green(), 164);

@@ -144,12 +144,15 @@ void HoldTiles(auto* it, std::int32_t index) {
   if (it->lockPolicy == VB_LOCKPOLICY_TILEROW) tiles = tiles.subspan(index / columns * columns, columns);
   if (!LockTiles(tiles, it->accessMode)) it->heldTiles = tiles;
 }
-// Into the tile of the grid that holds the position, or the nearest.
+// Into the tile of the grid that holds the position. When none does, the builds differ: the iterator stays in its tile,
+// or goes to the nearest pixel of the grid.
 vbError vbIteratorUpdateTile(auto* it) {
   if (!it->grid) return vbIteratorLockTile(it);
+  constexpr bool isLockable = IsLockable<decltype(it->ownTile)>;
   const auto& grid = *it->grid;
   const std::int32_t x = Nearest(it->x, grid.x, grid.width), y = Nearest(it->y, grid.y, grid.height);
   std::int32_t index = 0;
+  if (!isLockable && vbLocateTileInGrid(&grid, it->x, it->y, &index)) return vbIteratorLockTile(it);
   if (const vbError error = vbLocateTileInGrid(&grid, x, y, &index)) return vbIteratorFail(it, error);
   HoldTiles(it, index);
   return vbIteratorSwitchTile(it, &grid.tiles[index]);
@@ -199,7 +202,7 @@ vbError vbAssignPixelIterator(auto* it, const auto* other) {
   return vbCopyPixelIterator(it, other);
 }
 
-// Moves keep the position. Beyond the last tile they stay on its edge.
+// Moves keep the position, also where no tile holds it.
 void vbIteratorMoveTo(auto* it, std::int32_t x, std::int32_t y) {
   it->x = x;
   it->y = y;
