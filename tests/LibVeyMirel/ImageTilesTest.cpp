@@ -40,6 +40,11 @@ TEST(ImageTiles, RefuseOtherImages) {
             "vey::mirel::doCreateYCbCrTile: unsupported image depth: 4");
   EXPECT_EQ(tile, nullptr);
   EXPECT_NE(Failure([&] { doCreateYCbCrTile(grey, Rect(0, 0, 4, 4), &tile); }), "none");
+  std::uint16_t samples[90] = {};
+  void* const planes[] = {samples, samples + 20, samples + 60};
+  PixelData pixels(NoOwnerShipTag(), planes, 3, kSampleType16u, kSampleLayoutRGB_Planar, 5, 4, 10);
+  EXPECT_EQ(Failure([&] { doCreateYCbCrTile(WrapPixelDataInORVImage(pixels), Rect(0, 0, 5, 4), &tile); }),
+            "vey::mirel::doCreateYCbCrTile: one distance does not lead to all planes");
   EXPECT_EQ(handler.text, "");
   EXPECT_EQ(CreateTileForBuffer(grey, Rect(0, 0, 4, 4)).channelDetails, 0u);
   EXPECT_NE(handler.text.find("Invalid sample layout"), std::string::npos);

@@ -47,6 +47,11 @@ TYPED_TEST(TileLibrary, TellsFormatsByDistances) {
   EXPECT_EQ(vbGetTileByteSize<Tile>(nullptr), 0);
 }
 
+TYPED_TEST(TileLibrary, FindsChannelsThatLieFarApart) {
+  const auto tile = Describe<TypeParam>({0, 0, 1, 1}, vbSampleTypeFromType_v<std::uint8_t>, 0x30002, {2'000'000'000});
+  EXPECT_EQ(FindChannels(tile)->colourOffset[0], 4'000'000'000);
+}
+
 TYPED_TEST(TileLibrary, LaysOutNewTiles) {
   using Tile = TypeParam;
   struct Case {

@@ -30,8 +30,9 @@ inline vbTile DescribeSamples(const ORVImage& image, const Orv::Rect& rect, cons
     return static_cast<std::byte*>(const_cast<void*>(image.GetChannelBufferAddress(i)));
   };
   const std::int64_t toNextChannel = image.GetNbChannels() > 1 ? plane(1) - plane(0) : sample;
-  if (std::abs(toNextChannel) > kMaxDistance)
-    throw std::invalid_argument(fmt::format("{}: the planes are too far apart", function));
+  for (unsigned i = 1; i < image.GetNbChannels(); ++i)
+    if (plane(i) - plane(i - 1) != toNextChannel || std::abs(toNextChannel) > kMaxDistance)
+      throw std::invalid_argument(fmt::format("{}: one distance does not lead to all planes", function));
   vbTile tile;
   SetRect(ToRect(rect), &tile);
   tile.sampleType = sample == 1 ? vbSampleTypeFromType_v<std::uint8_t> : vbSampleTypeFromType_v<std::uint16_t>;

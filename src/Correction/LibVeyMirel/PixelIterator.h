@@ -39,11 +39,11 @@ using vbPixelIterator = PixelIterator<vbTile>;
 
 // The sample at one of the offsets: vbIteratorGetSample<float>(&it, it.colourOffset[0]) is red.
 template <class T>
-T vbIteratorGetSample(const auto* it, std::int32_t offset) {
+T vbIteratorGetSample(const auto* it, std::int64_t offset) {
   return Load<T>(it->current + offset);
 }
 template <class T>
-void vbIteratorSetSample(const auto* it, std::int32_t offset, T sample) {
+void vbIteratorSetSample(const auto* it, std::int64_t offset, T sample) {
   Save(sample, it->current + offset);
 }
 

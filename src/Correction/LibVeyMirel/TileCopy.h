@@ -56,7 +56,7 @@ std::optional<PixelPairs<Tile>> FindPixelPairs(const Tile& source, const vbRect*
 // Where the samples of a pixel are read, and where they are written.
 struct CopiedChannels {
   int count;
-  std::array<std::int32_t, 4> read, written;
+  std::array<std::int64_t, 4> read, written;
 };
 
 // Copies all pixels, with samples of type To made of samples of type From. A single channel gets the mean of three.

@@ -39,7 +39,7 @@ constexpr bool vbIsColourModel(vbChannelDetails details) {
 // Where the samples of a pixel lie, in bytes: as they are stored, and as red, green, blue and alpha. What a pixel
 // doesn't have stands at 0, so that each colour of a grey pixel is its grey.
 struct ChannelOffsets {
-  std::array<std::int32_t, 4> plainOffset{}, colourOffset{};
+  std::array<std::int64_t, 4> plainOffset{}, colourOffset{};
 };
 std::optional<ChannelOffsets> FindChannels(const auto& tile) {
   constexpr std::uint32_t kKnown[] = {0,       0x10000, 0x10001, 0x20000, 0x30000, 0x30001, 0x30002,
@@ -47,7 +47,7 @@ std::optional<ChannelOffsets> FindChannels(const auto& tile) {
   if (std::ranges::find(kKnown, tile.channelDetails) == std::end(kKnown)) return {};
   ChannelOffsets offsets;
   const int count = vbGetChannelCount(tile.channelDetails);
-  for (int k = 1; k < count; ++k) offsets.plainOffset[k] = k * tile.channelStride;
+  for (int k = 1; k < count; ++k) offsets.plainOffset[k] = k * std::int64_t{tile.channelStride};
   if (count > 2) offsets.colourOffset = offsets.plainOffset;
   if (tile.channelDetails == VB_CHANNELS_BGR || tile.channelDetails == VB_CHANNELS_BGRA)
     std::swap(offsets.colourOffset[0], offsets.colourOffset[2]);
