@@ -36,19 +36,15 @@ void ConvertPixels(const vbTile& source, const vbTile& destination, const Functi
 
 // Calls convert<Code, Value>(white) with the types of the samples on both sides.
 vbError SwitchOnColourTypes(const vbTileSet& rgb, const vbTile& yCbCr, std::int32_t maxValue, const auto& convert) {
-  const vbSampleType code = rgb.tile.sampleType, value = yCbCr.sampleType;
-  const bool isByte = code == vbSampleTypeFromType_v<std::uint8_t>, isFloat = value == vbSampleTypeFromType_v<float>;
-  if ((!isByte && code != vbSampleTypeFromType_v<std::uint16_t>) ||
-      (!isFloat && value != vbSampleTypeFromType_v<std::int32_t>))
-    return VB_ERROR_OTHER_SAMPLE_TYPE;
-  const vbChannelDetails details = rgb.tile.channelDetails;
-  if (yCbCr.channelDetails != VB_CHANNELS_YCBCR || (details != VB_CHANNELS_RGB && details != VB_CHANNELS_BGR))
-    return VB_ERROR_OTHER_CHANNELS;
-  const auto call = [&]<class Code>(float white) {
-    isFloat ? convert.template operator()<Code, float>(white) : convert.template operator()<Code, std::int32_t>(white);
-  };
-  isByte ? call.template operator()<std::uint8_t>(255) : call.template operator()<std::uint16_t>(float(maxValue));
-  return VB_ERROR_NONE;
+  return SwitchOnSampleTypeOf<std::uint8_t, std::uint16_t>(rgb.tile.sampleType, [&]<class Code>() {
+    return SwitchOnSampleTypeOf<std::int32_t, float>(yCbCr.sampleType, [&]<class Value>() {
+      const vbChannelDetails details = rgb.tile.channelDetails;
+      if (yCbCr.channelDetails != VB_CHANNELS_YCBCR || (details != VB_CHANNELS_RGB && details != VB_CHANNELS_BGR))
+        return VB_ERROR_OTHER_CHANNELS;
+      convert.template operator()<Code, Value>(sizeof(Code) == 1 ? 255 : float(maxValue));
+      return VB_ERROR_NONE;
+    });
+  });
 }
 
 inline vbError vbConvertRGBToYCbCr(const vbTileSet* rgb, std::int32_t maxValue, vbTile* ycbcr) {

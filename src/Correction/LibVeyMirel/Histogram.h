@@ -49,13 +49,11 @@ inline constexpr CountFloats vbComputeHistogram, vbComputeTileGridHistogram;
 struct CountCodes {
   vbError operator()(const auto* record, vbHistogram* histogram) const {
     for (const vbTile& tile : TilesOf(*record)) {
-      const vbError error = SwitchOnSampleType(tile.sampleType, [&]<class T>() {
-        if constexpr (std::unsigned_integral<T> && sizeof(T) <= 4)
-          return CountSamples<T>(tile, histogram, [](T sample) { return sample >> (8 * sizeof(T) - 8); });
-        else
-          return VB_ERROR_OTHER_SAMPLE_TYPE;
-      });
-      if (error) return error == VB_ERROR_UNKNOWN_SAMPLE_TYPE ? VB_ERROR_OTHER_SAMPLE_TYPE : error;
+      const auto count = [&]<class T>() {
+        return CountSamples<T>(tile, histogram, [](T sample) { return sample >> (8 * sizeof(T) - 8); });
+      };
+      const vbError error = SwitchOnSampleTypeOf<std::uint8_t, std::uint16_t, std::uint32_t>(tile.sampleType, count);
+      if (error) return error;
       histogram->total += std::uint64_t(tile.width) * tile.height;
     }
     return VB_ERROR_NONE;

@@ -24,15 +24,15 @@ void Save(T sample, std::byte* at) {
   std::memcpy(at, &sample, sizeof sample);
 }
 
-// Calls f<T>() with the type of a tile's samples.
-vbError SwitchOnSampleType(vbSampleType type, const auto& f) {
-  vbError error = VB_ERROR_UNKNOWN_SAMPLE_TYPE;
-  const auto call = [&]<class... Types>() {
-    (void)((type == vbSampleTypeFromType_v<Types> && (error = f.template operator()<Types>(), true)) || ...);
-  };
-  call.template operator()<std::uint8_t, std::int8_t, std::uint16_t, std::int16_t, std::uint32_t, std::int32_t,
-                           std::uint64_t, std::int64_t, float, double>();
+// Calls f<T>() with the type of a tile's samples: one of those listed, or it is an error.
+template <class... Types>
+vbError SwitchOnSampleTypeOf(vbSampleType type, const auto& f, vbError error = VB_ERROR_OTHER_SAMPLE_TYPE) {
+  (void)((type == vbSampleTypeFromType_v<Types> && (error = f.template operator()<Types>(), true)) || ...);
   return error;
+}
+vbError SwitchOnSampleType(vbSampleType type, const auto& f) {
+  return SwitchOnSampleTypeOf<std::uint8_t, std::int8_t, std::uint16_t, std::int16_t, std::uint32_t, std::int32_t,
+                              std::uint64_t, std::int64_t, float, double>(type, f, VB_ERROR_UNKNOWN_SAMPLE_TYPE);
 }
 
 // The integer toward zero. Beyond the type: its end. Not-a-number: the lowest.

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "LibVeyMirel/TileSets.h"
 
 // Views: tiles and grids that show pixels of others, whose memory must outlive them. The `MakeView` of each build makes
@@ -83,22 +81,23 @@ vbError vbCreateFlippedGridView(const Grid* grid, Grid** result) {
 // What lies in the rectangle.
 template <class Grid>
 vbError vbCreateGridRectView(const Grid* grid, const vbRect* rect, Grid** result) {
-  std::vector<int> inside;
-  const auto partOf = [&](int index) {
+  const auto partOf = [=](int index) {
     vbRect part;
     return *vbRectIntersection(&part, &grid->tiles[index], rect);
   };
-  for (int i = 0; i < std::ssize(TilesOf(*grid)); ++i)
-    if (const vbRect part = partOf(i); part.width > 0 && part.height > 0) inside.push_back(i);
-  if (inside.empty()) return VB_ERROR_OUTSIDE_GRID;
-
   Grid header = ViewHeader(*grid);
   SetRect(*rect, &header);
-  const auto rowOf = [=](int index) { return index / grid->columns; };
-  header.columns = int(std::ranges::count(inside, rowOf(inside[0]), rowOf));
-  header.rows = int(std::ssize(inside)) / header.columns;
-  return CreateGrid(header, result, [&](int row, int column, auto* view) {
-    const int index = inside[row * header.columns + column];
+  header.columns = header.rows = 0;
+  int first = -1;
+  for (int i = 0; i < std::ssize(TilesOf(*grid)); ++i) {
+    if (const vbRect part = partOf(i); part.width < 1 || part.height < 1) continue;
+    if (first < 0) first = i;
+    header.columns += i / grid->columns == first / grid->columns;
+    header.rows += i % grid->columns == first % grid->columns;
+  }
+  if (first < 0) return VB_ERROR_OUTSIDE_GRID;
+  return CreateGrid(header, result, [=](int row, int column, auto* view) {
+    const int index = first + row * grid->columns + column;
     const vbRect part = partOf(index);
     return vbGetSubTile(&grid->tiles[index], &part, view);
   });
