@@ -16,7 +16,7 @@ const Bench benches[] = {
     Glow("at half the size", 20, 1, {}, 20),
     Glow("at a quarter", 60, 2, {}, 60),
     Glow("at a quarter, with a hue", 60, 2, 15, 60),
-    Glow("at a quarter, very wide", 1500, 2, {}, 2000),
+    Glow("at a quarter, wide", 300, 2, {}, 300),
 };
 
 }  // namespace

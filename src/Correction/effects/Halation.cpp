@@ -19,6 +19,7 @@ using Pix::FloatLink;
 using Color = Pix::RGB<F16>;
 
 constexpr auto kMeans = Pix::Toolbox::AntiAliasing::kOff;
+constexpr int kFarthestStep = 16;  // that lights are widened by at one size of the picture
 
 // A picture halved that often, with as much around it as still differs from its edge.
 Pix::Region Reduce(const Pix::Region& picture, unsigned levels) {
@@ -50,10 +51,11 @@ FloatLink<> Enlarge(unsigned levels, FloatLink<> picture, int radius) {
   return picture;
 }
 
-// Widens the lights by a radius in pixels, most of it where the picture is so small that it takes 16 at most.
+// Widens the lights by a radius in pixels, most of it where the picture is so small that few are left to go.
 FloatLink<> Widen(FloatLink<> lights, const Pix::Region& picture, int radius) {
   unsigned levels = 0;
-  for (; radius >> levels > 16; ++levels) lights = Pix::MakeLink(Pix::Toolbox::MaxPool2x2(std::move(lights)));
+  for (; radius >> levels > kFarthestStep; ++levels)
+    lights = Pix::MakeLink(Pix::Toolbox::MaxPool2x2(std::move(lights)));
   if (levels > 0) lights = Pix::MakeLink(Pix::Keep(std::move(lights), Reduce(picture, levels)));
   int rest = radius >> levels;
   for (; rest >= 8; rest -= 8) lights = Pix::MakeLink(Pix::Toolbox::Max2D<8>(std::move(lights)));
@@ -63,9 +65,9 @@ FloatLink<> Widen(FloatLink<> lights, const Pix::Region& picture, int radius) {
   return Enlarge(levels, std::move(lights), radius);
 }
 
-Color AddHalo(const Color& color, const Color& halo, float strength) {
-  return Pix::Clamp<F16>({strength * halo[0] + color[0], strength * halo[1] + color[1], strength * halo[2] + color[2]},
-                         0.f, kWhite<>);
+Color AddLight(const Color& color, const F16& amount, const Color& light, float strength) {
+  const auto add = [&](int i) { return strength * (amount * light[i]) + color[i]; };
+  return Pix::Clamp<F16>({add(0), add(1), add(2)}, 0.f, kWhite<>);
 }
 
 }  // namespace
@@ -79,15 +81,18 @@ void ApplyHalation_throws(const ORVImage& input, const Rect& inputRect, const Re
   if (levels < 0) throw std::length_error("vector<bool> too long");
   PRECONDITION(levels <= 31 && "Too many levels.");
 
-  // Some blurs run by themselves, so they can't share nodes with the rest: each reads what is kept, or the image.
   const Pix::Region all = Pix::ToRegion(inputRect), picture = Reduce(all, levels);
-  FloatLink<3> kept;
-  if (levels > 0) kept = Pix::MakeLink(Pix::Keep(Pix::Toolbox::ReducePicture<kMeans>(levels, source, all), picture));
-  const auto small = [&] { return levels > 0 ? kept : Pix::Toolbox::AsFloat(source); };
-  const float scale = std::ldexp(1.f, -levels);
-
   // Beyond the picture's size lights only get wider outside it.
   const int radius = int(std::min<std::int64_t>(haloRadius >> levels, picture.GetWidth() + picture.GetHeight()));
+  const float scale = std::ldexp(1.f, -levels);
+
+  // One halved picture serves all, unless a part runs by itself: then each part has its own.
+  const auto halve = [&] { return Pix::Toolbox::ReducePicture<kMeans>(levels, source, all); };
+  const unsigned mostLevels = std::max({unsigned(levels), Pix::Toolbox::FindBlurScale(scale * maskSigma).levels,
+                                        Pix::Toolbox::FindBlurScale(scale * colorSigma).levels});
+  const bool isOneRun = radius <= kFarthestStep && mostLevels <= Pix::Toolbox::kLevelsAtOnce;
+  const auto small = [&, shared = halve()] { return isOneRun ? shared : halve(); };
+
   const auto ring = Pix::Kernel<F16>(
       Pix::Zip(Widen(FindHighlights(small(), threshold), picture, radius), FindHighlights(small(), threshold)),
       [](const auto& at) {
@@ -98,33 +103,28 @@ void ApplyHalation_throws(const ORVImage& input, const Rect& inputRect, const Re
   const Pix::Region lit = Pix::Detail::Inflate(picture, {reach, reach, reach, reach});
   const auto mask = Enlarge(levels, Pix::Toolbox::BlurWithSigma<kMeans>(ring, lit, scale * maskSigma), haloRadius);
 
-  const auto blurColor = [&](const auto& colors) {
-    return Pix::Toolbox::ExpandPicture(levels,
-                                       Pix::Toolbox::BlurWithSigma<kMeans>(colors, picture, scale * colorSigma));
+  const auto blurColors = [&](const auto& colors) {
+    using namespace Pix::Toolbox;
+    return ExpandPicture(levels, BlurWithSigma<kMeans>(colors, picture, scale * colorSigma));
   };
+
   if (hue) {
-    const auto light = blurColor(Pix::Kernel<F16>(small(), [boost](const auto& at) {
+    const auto brightest = Pix::Kernel<F16>(small(), [boost](const auto& at) {
       const auto [r, g, b] = at();
       return Max(Max(r, g), b) * boost;
-    }));
-    const Color pure = GetPureColor(F16(float(*hue)));
-    Pix::ProcessRegion(Pix::Kernel<F16>(Pix::Zip(source, mask, light),
-                                        [=](const auto& at) {
-                                          const auto [color, amount, brightness] = at();
-                                          const F16 halo = kPerCode * amount * brightness;
-                                          return AddHalo(color, {halo * pure[0], halo * pure[1], halo * pure[2]},
-                                                         strength);
-                                        }),
-                       destination);
+    });
+    const auto glowing = Pix::Kernel<F16>(Pix::Zip(source, mask, blurColors(brightest)),
+                                          [strength, pure = GetPureColor(F16(float(*hue)))](const auto& at) {
+                                            const auto [color, ringed, brightness] = at();
+                                            return AddLight(color, kPerCode * ringed * brightness, pure, strength);
+                                          });
+    Pix::ProcessRegion(glowing, destination);
   } else {
-    Pix::ProcessRegion(
-        Pix::Kernel<F16>(Pix::Zip(source, mask, blurColor(small())),
-                         [strength](const auto& at) {
-                           const auto [color, amount, blurred] = at();
-                           const F16 halo = kPerCode * amount;
-                           return AddHalo(color, {halo * blurred[0], halo * blurred[1], halo * blurred[2]}, strength);
-                         }),
-        destination);
+    const auto glowing = Pix::Kernel<F16>(Pix::Zip(source, mask, blurColors(small())), [strength](const auto& at) {
+      const auto [color, ringed, colors] = at();
+      return AddLight(color, kPerCode * ringed, colors, strength);
+    });
+    Pix::ProcessRegion(glowing, destination);
   }
 }
 
