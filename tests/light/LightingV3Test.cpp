@@ -247,8 +247,8 @@ TEST(Lighting, FindsAGainForWhite) {
   EXPECT_EQ(Get(picture, 3, 2), (Color{32763, 32763, 32763}));
 }
 
-// Sixteen pixels are exposed together: where one of them is, the others go through the tables as well.
-TEST(Lighting, ExposesWholeBatches) {
+// Whatever happens to its neighbours: the tables are for pixels that change.
+TEST(Lighting, KeepsPixelsThatNoMaskExposes) {
   Host host;
   host.data.bodyTCLUT = Table<float>([](int i) { return i + 5; });
   host.masks.push_back({MakeMask({20, 0, 1, kHeight}, 0, [](int, int) { return 1; }), 1.f});
@@ -256,8 +256,7 @@ TEST(Lighting, ExposesWholeBatches) {
   for (int x = 0; x < 48; ++x) Set(picture, x, 0, {1000, 1000, 1000});
   LightingV3::ComputeLuminanceWithoutLocalSelectiveTone_throws<2>(picture, {0, 0, 48, 1}, 0, host.same, host.masks,
                                                                   host.data, host.luminance);
-  for (int x = 0; x < 48; ++x)
-    EXPECT_EQ(At<short>(host.luminance, x, 0), x < 16 || x >= 32 ? 1000 : x == 20 ? 2005 : 1005) << x;
+  for (int x = 0; x < 48; ++x) EXPECT_EQ(At<short>(host.luminance, x, 0), x == 20 ? 2005 : 1000) << x;
 }
 
 // Shadows get the plain factor. White stays white, unless it is darkened by more than two stops or in steps.
@@ -417,7 +416,29 @@ TEST(Lighting, KeepsTheLuminances) {
   EXPECT_EQ(Get(untouched, 12, 12), Color());
 }
 
+// A chain that loses codes, and a mask with an edge inside the tiles.
+Host MaskedHost() {
+  Host host;
+  host.data.bodyTCLUT = Table<float>([](int i) { return i * 0.99; });
+  host.masks.push_back({MakeMask({-20, 5, 57, 30}, 0, [](int x, int y) { return x % 7 == 3 ? 0 : y / 40.f; }), 1.f});
+  return host;
+}
+
 const TiledTest tiled[] = {
+    {"LightingMaskedExposure", kSampleType16s, kSampleLayoutRGB_Planar, kSampleType16s, kSampleLayoutY,
+     [](const ORVImage& input, const Rect& rect, ORVImage& output) {
+       static const Host host = MaskedHost();
+       LightingV3::ComputeLuminanceWithoutLocalSelectiveTone_throws<2>(input, rect, 0, host.same, host.masks, host.data,
+                                                                       output);
+     }},
+    {"LightingGainOfMaskedExposure", kSampleType16s, kSampleLayoutRGB_Planar,
+     [](const ORVImage& input, const Rect& rect, ORVImage& output) {
+       static const Host host = MaskedHost();
+       ORVImage luminance = MakeGrey(input.GetValidRect());
+       Fill(luminance, [](int x, int y, int) { return Backlit(x, y); });
+       LightingV3::ComputeGainAndApplyToImage_throws<2>(input, luminance, rect, 0, host.masks, host.data, host.same,
+                                                        host.same, output);
+     }},
     {"LightingGuidedFilter", kSampleType16s, kSampleLayoutY,
      [](const ORVImage& input, const Rect& rect, ORVImage& output) {
        LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(input, input.GetValidRect(), 30, output, rect);

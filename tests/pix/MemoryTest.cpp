@@ -25,7 +25,8 @@ TEST(Memory, HoldsRowsBottomUp) {
   EXPECT_EQ(copy[23], 80);
 }
 
-TEST(Memory, MustBeThere) {
+TEST(Memory, MustBeThereForPixels) {
+  EXPECT_NO_THROW(ToMemory(static_cast<float*>(nullptr), 10, {0, 0, 0, 4}));
   for (const auto& build : {+[] { (void)FromMemory(static_cast<const float*>(nullptr), 4, {0, 0, 4, 4}); },
                             +[] { (void)ToMemory(static_cast<float*>(nullptr), 4, {0, 0, 4, 4}); }}) {
     try {

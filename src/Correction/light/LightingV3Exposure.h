@@ -118,16 +118,20 @@ class Exposure {
     if (!tables_) return code;
     // The scale drops out of the gain, but for its last bits. It has a say in the weight alone.
     const F16 scaledGain = GetGain(at), gain = scaledGain / gainScale_;
-    if (All(gain == 1.f)) return code;
+    const auto isUnchanged = gain == 1.f;  // the tables would lose some codes
+    if (All(isUnchanged)) return code;
 
     const auto& [toLinear, fromLinear, contrast] = *tables_;
     const F16 linear = toLinear(code);
+    F16 changed;
     if (contrast) {
       const F16 weight = Select(gain >= 1.f, F16(1.f), 0.f);
-      return fromLinear(contrast->remove(rollOff(RollOff(gain, weight, 0.8f), contrast->apply(linear))));
+      changed = contrast->remove(rollOff(RollOff(gain, weight, 0.8f), contrast->apply(linear)));
+    } else {
+      const F16 weight = Clamp(((gainScale_ >= 1 ? scaledGain : gain) - 0.0625f) / 0.1875f, 0.f, 1.f);
+      changed = rollOff(RollOff(gain, weight, 0.25f), linear);
     }
-    const F16 weight = Clamp(((gainScale_ >= 1 ? scaledGain : gain) - 0.0625f) / 0.1875f, 0.f, 1.f);
-    return fromLinear(rollOff(RollOff(gain, weight, 0.25f), linear));
+    return Select(isUnchanged, code, fromLinear(changed));
   }
 
   float exposure_;

@@ -18,6 +18,7 @@ namespace Detail {
 // Where column 0 of row 0 of the frame would be.
 template <class T>
 T* FindFrame(T* samples, std::int64_t stride, const Region& region, int components) {
+  if (region.IsEmpty()) return samples;
   if (samples == nullptr) throw Exception("Received nullptr.");
   return samples - region.y0 * stride - region.x0 * components;
 }
