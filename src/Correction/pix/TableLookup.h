@@ -20,19 +20,21 @@ Batch<T, R, 8> Gather(const T* table, const Batch<std::int32_t, R, 8>& i) {
   });
 }
 
-// table[i] and table[i + 1], each pair read at once
+// table[i] and table[i + 1], each pair read at once. With indices taken out by pairs, plain loads are faster than the
+// processor's gathers.
 template <int R>
 std::pair<Batch<float, R, 8>, Batch<float, R, 8>> GatherPairs(const float* table, const Batch<std::int32_t, R, 8>& i) {
-  const auto gather = [table](const Vector<std::int32_t, 4>& indices) {
-    return reinterpret_cast<Vector<float, 8>>(
-        _mm256_i32gather_pd(reinterpret_cast<const double*>(table), reinterpret_cast<__m128i>(indices), sizeof(float)));
+  const auto load = [table](std::int64_t pair) {
+    const auto at = [table](std::int64_t n) { return reinterpret_cast<const double*>(table + n); };
+    return _mm_loadh_pd(_mm_load_sd(at(std::int32_t(pair))), at(pair >> 32));
   };
   std::pair<Batch<float, R, 8>, Batch<float, R, 8>> pairs;
   for (int k = 0; k < R; ++k) {
-    const auto low = gather(__builtin_shufflevector(i.v[k], i.v[k], 0, 1, 2, 3));
-    const auto high = gather(__builtin_shufflevector(i.v[k], i.v[k], 4, 5, 6, 7));
-    pairs.first.v[k] = __builtin_shufflevector(low, high, 0, 2, 4, 6, 8, 10, 12, 14);
-    pairs.second.v[k] = __builtin_shufflevector(low, high, 1, 3, 5, 7, 9, 11, 13, 15);
+    const auto indices = reinterpret_cast<Vector<std::int64_t, 4>>(i.v[k]);
+    const auto even = reinterpret_cast<Vector<float, 8>>(_mm256_set_m128d(load(indices[2]), load(indices[0])));
+    const auto odd = reinterpret_cast<Vector<float, 8>>(_mm256_set_m128d(load(indices[3]), load(indices[1])));
+    pairs.first.v[k] = __builtin_shufflevector(even, odd, 0, 2, 8, 10, 4, 6, 12, 14);
+    pairs.second.v[k] = __builtin_shufflevector(even, odd, 1, 3, 9, 11, 5, 7, 13, 15);
   }
   return pairs;
 }

@@ -26,13 +26,20 @@ class FloatTable {
   // Linear between two entries; not-a-number counts as 0.
   template <class Batch>
   Batch operator()(const Batch& position) const {
-    const Batch x = Clamp(position, 0.f, last_);
+    return Batch::Map([&](int k) { return Read(position.v[k]).v[0]; });
+  }
+
+ private:
+  // Eight positions at a time leave the registers that this needs.
+  Pix::F8 Read(const Pix::F8::Vec& position) const {
+    Pix::F8 x;
+    x.v[0] = position;
+    x = Clamp(x, 0.f, last_);
     const auto isLast = x >= last_;  // -1 where it holds: read the pair that ends there, and take its end alone
     const auto [low, high] = Pix::GatherPairs(entries_, Pix::Convert<std::int32_t>(x) + isLast);
     return Lerp(x - Floor(x), Select(isLast, high, low), high);
   }
 
- private:
   const float* entries_;
   float last_;
 };

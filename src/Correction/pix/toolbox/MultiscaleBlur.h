@@ -53,6 +53,7 @@ FloatLink<planes> ExpandPicture(unsigned levels, FloatLink<planes> source) {
 template <AntiAliasing antiAliasing, class Source>
 auto BlurWithSigma(std::shared_ptr<Source> source, const Region& picture, float sigma) {
   const auto [levels, radius] = FindBlurScale(sigma);
+  if (levels == 0) return BlurWithRadius(std::move(source), radius);  // codes are blurred as they are
   return ExpandPicture(levels, BlurWithRadius(ReducePicture<antiAliasing>(levels, std::move(source), picture), radius));
 }
 
