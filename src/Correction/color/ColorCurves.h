@@ -33,7 +33,8 @@ B InverseNakaRushton(const B& y) {
   return x * k / (x * (k - 1) + 1.f);
 }
 
-// The middle channel's place is kept between the roots of the other two, on the side of the linear colours.
+// The middle channel keeps its place between the roots of the other two, on the side of the linear colours. These must
+// not be darker than black.
 template <class B>
 Pix::RGB<B> NakaRushtonHuePreserving(const Pix::RGB<B>& color) {
   const auto [low, middle, high, steps] = SortRGB(color);
@@ -65,15 +66,15 @@ Pix::RGB<B> ApplyBrightnessCurveHuePreserving(const Details::BrightnessData& cur
 
 // Gamma 2.2. Nothing is darker than black, which has no power.
 template <class B>
-B Encode22(const B& value) {
+B EncodeGamma(const B& value) {
   return Pow(Max(value, 0.f), 1 / 2.2f);
 }
 template <class B>
-Pix::RGB<B> Encode22(const Pix::RGB<B>& color) {
-  return PerChannel(color, [](const B& value) { return Encode22(value); });
+Pix::RGB<B> EncodeGamma(const Pix::RGB<B>& color) {
+  return PerChannel(color, [](const B& value) { return EncodeGamma(value); });
 }
 template <class B>
-Pix::RGB<B> Decode22(const Pix::RGB<B>& color) {
+Pix::RGB<B> DecodeGamma(const Pix::RGB<B>& color) {
   return PowRGB(color, 2.2f);
 }
 

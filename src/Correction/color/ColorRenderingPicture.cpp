@@ -141,9 +141,9 @@ void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& re
   } else if (lutData && colorModel == ColorModel::HSV) {
     const HsvTable table(lutData->lut);
     render([&](const Color& original, const Color& color) {
-      Color shifted = table(original);
-      shifted = scaled ? CompressGamut(scaled->knee, shifted) : Clamp(shifted, 0.f, 1.f);
-      return Lerp(lutData->mix, color, curves ? (*curves)(shifted) : shifted);
+      const Color shifted = table(original);
+      const Color clamped = scaled ? CompressGamut(scaled->knee, shifted) : Clamp(shifted, 0.f, 1.f);
+      return Lerp(lutData->mix, color, curves ? (*curves)(clamped) : clamped);
     });
   } else {
     render([&](const Color&, const Color& color) { return lutData ? Color{} : color; });  // there is no other model

@@ -44,7 +44,7 @@ void ComputeDCPRenderingLUT_throws(const Lut3D::Storage& renderingLUT, std::int6
   const auto rendered = Pix::Kernel<F16>(Pix::Zip(exposed, look), [&](const auto& at) {
     const Color toned = ApplyHuePreserving(Plane<1>(at), toneCurve);
     const Color color = matrixOut * (kPerCode * Lerp(lookAndToneAmount, Plane<0>(at), toned));
-    const auto [r, g, b] = kWhite<> * Encode22(CompressGamut(knee, color));
+    const auto [r, g, b] = kWhite<> * EncodeGamma(CompressGamut(knee, color));
     return std::array{r, g, b, F16(0.f)};
   });
   Pix::ProcessRegion(rendered, cells.Destination());
@@ -79,7 +79,7 @@ void ComputeHSVLUT_DCP_throws(const Lut3D::Storage& renderingLUT, std::int64_t s
     Color color = Plane<1>(at);
     if (toneCurve) color = ApplyHuePreserving(color, *toneCurve);
     color = ClampAndMarkOutOfRange<F16>{isRejected}(matrixOut * (kPerCode * color));
-    color = InverseNakaRushtonHuePreserving(Encode22(color));
+    color = InverseNakaRushtonHuePreserving(EncodeGamma(color));
     if (finalCurves) color = finalCurves->ApplyToColors(color);
     return HSVDifference(Color{h, s, v}, RGBToHSV(color), 1.f, isRejected);
   });

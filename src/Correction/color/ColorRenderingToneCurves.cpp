@@ -73,8 +73,8 @@ auto MixCurves(const Expose& expose, const std::array<Lut, 3>& curves, const Mat
   return [=, curves = ToneCurves(curves)](const F16& code) {
     const F16 grey = expose(code);
     const Color toned = PerChannel(curves(Color{grey, grey, grey}), [](const F16& v) { return v / kWhite<>; });
-    const Color linear = Decode22(Clamp(first * toned, 0.f, 1.f));
-    return Encode22(Clamp(second * linear, 0.f, 1.f));
+    const Color linear = DecodeGamma(Clamp(first * toned, 0.f, 1.f));
+    return EncodeGamma(Clamp(second * linear, 0.f, 1.f));
   };
 }
 
@@ -97,8 +97,9 @@ void ComputeTC_DCP_throws(const Lut& firstCurve, const Lut& secondCurve, Lut& ou
   const auto entries = Entries(output);
   std::optional<FloatTable> first;
   if (firstCurve.IsInitialized()) first.emplace(firstCurve);
-  Fill(entries,
-       [&](const F16& code) { return InverseNakaRushton(Encode22(second(first ? (*first)(code) : code) * kPerCode)); });
+  Fill(entries, [&](const F16& code) {
+    return InverseNakaRushton(EncodeGamma(second(first ? (*first)(code) : code) * kPerCode));
+  });
 }
 
 template <int Variant>

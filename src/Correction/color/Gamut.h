@@ -16,20 +16,19 @@ inline float KneeWidth(float softness) { return (std::clamp(softness, 0.f, 1.f) 
 
 // The factors of a distance n that lies in the knee, from `start` to `end`.
 struct QuadraticKnee {
-  explicit QuadraticKnee(float softness) : QuadraticKnee(KneeWidth(softness), 0) {}
+  explicit QuadraticKnee(float softness) {
+    const float width = KneeWidth(softness);
+    start = 1 - width;
+    end = 1 + width;
+    slope = -0.25f / width;
+    offset = end * -2 * slope;
+    inverseTerm = end * end * slope + 1;
+  }
   template <class B>
   B operator()(const B& n, const B& inverse) const {
     return n * slope + offset + inverse * inverseTerm;
   }
   float start, end, slope, offset, inverseTerm;
-
- private:
-  QuadraticKnee(float width, int)
-      : start(1 - width),
-        end(1 + width),
-        slope(-0.25f / width),
-        offset(end * -2 * slope),
-        inverseTerm(end * end * slope + 1) {}
 };
 
 struct Power8Knee {

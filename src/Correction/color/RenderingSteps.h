@@ -18,7 +18,7 @@ class ToneRendering {
   template <class Color, class Clamp>
   Color operator()(const Color& color, const Clamp& clamp) const {
     const Color toned = kPerCode * curves_(kWhite<> * color);
-    return Encode22(outputMatrix_ * Decode22(clamp(toneCurveOutputMatrix_ * toned)));
+    return EncodeGamma(outputMatrix_ * DecodeGamma(clamp(toneCurveOutputMatrix_ * toned)));
   }
 
  private:
@@ -64,8 +64,8 @@ class JpegRendering {
   // The colour is given in codes as well.
   template <class Color, class Clamp>
   Color operator()(const Color& codes, const Color& color, const Clamp& clamp) const {
-    const Color mixed = clamp(inputMatrix_ * Decode22(Decode(codes, color)));
-    const Color toned = outputCurve_(kWhite<> * clamp(inputGammaMatrix_ * Encode22(mixed)));
+    const Color mixed = clamp(inputMatrix_ * DecodeGamma(Decode(codes, color)));
+    const Color toned = outputCurve_(kWhite<> * clamp(inputGammaMatrix_ * EncodeGamma(mixed)));
     return encode_(renderTones_(clamp(toneCurveInputMatrix_ * (gain_ * toned)), clamp));
   }
 
