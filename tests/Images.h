@@ -1,9 +1,12 @@
 #pragma once
 
+#include <algorithm>
 #include <exception>
+#include <limits>
 #include <memory>
 #include <stdexcept>
 #include <string>
+#include <type_traits>
 
 #include "OrvFramework/Image.h"
 #include "OrvFramework/Mask.h"
@@ -61,10 +64,16 @@ void ForEachSample(Image& image, const Function& function) {
   }
 }
 
-// Sets every sample to value(x, y, channel).
+// Sets every sample to value(x, y, channel); fractions are dropped, and what no code can hold becomes the nearest one.
 template <class Value>
 void Fill(ORVImage& image, const Value& value) {
-  ForEachSample(image, [&]<class T>(T& sample, int x, int y, int channel) { sample = T(value(x, y, channel)); });
+  ForEachSample(image, [&]<class T>(T& sample, int x, int y, int channel) {
+    const auto v = value(x, y, channel);
+    if constexpr (std::is_integral_v<T> && !std::is_integral_v<decltype(v)>)
+      sample = T(std::clamp<double>(v, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
+    else
+      sample = T(v);
+  });
 }
 
 // A mask that holds value(x, y) inside its valid rect, or the same value everywhere.

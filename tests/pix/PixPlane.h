@@ -22,7 +22,8 @@ struct Plane {
       for (std::int64_t x = r.x0; x < r.x1; ++x) (*this)(x, y) = T(f(int(x), int(y)));
   }
 
-  T* Frame() { return samples.data() - region.y0 * region.GetWidth() - region.x0; }  // column 0 of row 0
+  // Column 0 of row 0.
+  T* Frame() { return samples.empty() ? nullptr : samples.data() - region.y0 * region.GetWidth() - region.x0; }
   T& operator()(std::int64_t x, std::int64_t y) { return Frame()[y * region.GetWidth() + x]; }
   // With the edge repeated.
   T At(std::int64_t x, std::int64_t y) {
