@@ -1,3 +1,5 @@
+#include "Emendo/ColorRendering.h"
+
 #include "color/ColorCurves.h"
 #include "color/Gamut.h"
 #include "color/RenderingTable.h"

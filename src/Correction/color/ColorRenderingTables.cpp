@@ -1,3 +1,5 @@
+#include "Emendo/ColorRendering.h"
+
 #include "color/CellRange.h"
 #include "color/HsvCells.h"
 #include "color/RenderingSteps.h"

@@ -1,3 +1,5 @@
+#include "Emendo/ColorRendering.h"
+
 #include <cmath>
 
 #include "color/ToneCurves.h"

@@ -122,6 +122,22 @@ TEST(RenderedPictures, GoThroughATableOfShifts) {
                 [&](const Color& color) { return Encode(ForEach(shift(color), [](double x) { return x / 2; })); });
 }
 
+// A hair of blue in pure red gives a hue of exactly 360, the last node of a table. There it turns to blue.
+TEST(RenderedPictures, FindTheLastHue) {
+  Storage table({3, 4, 3}, 4);
+  for (std::size_t i = 0; i < 3 * 4 * 3; ++i) {
+    const std::array cell{i / 3 % 4 == 3 ? -120.f : 0.f, 1.f, 1.f, 0.f};
+    std::copy(cell.begin(), cell.end(), table.GetData().begin() + std::ptrdiff_t(4 * i));
+  }
+  const Matrix33<float> hair{{1, 0, 0, 0, 0, 0, 0, 0, 1e-9f}};
+  const Orv::Rect pixel(0, 0, 1, 1);
+  ORVImage image = MakeColour(pixel);
+  Fill(image, [](int, int, int) { return 32767; });
+  Call{.model = ColorModel::HSV, .table = &table, .scales = {{&hair, 0}}}(image, pixel, image);
+  EXPECT_GT(At<short>(image, 0, 0, 2), 30000);
+  EXPECT_LT(At<short>(image, 0, 0, 0), 20000);
+}
+
 // Codes below black have no place in a table and no root.
 TEST(RenderedPictures, TakeNegativeCodesForBlack) {
   const Orv::Rect pixel(0, 0, 1, 1);
