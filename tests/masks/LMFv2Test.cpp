@@ -182,11 +182,11 @@ TEST(Rasterize, BringsBitmapsToTheLevelOfTheMask) {
 
 TEST(Rasterize, BringsTheReferenceToTheSizeOfTheMask) {
   const Geometry bright = LuminosityMask::Interpreted{0, 1, 1, 1, {}, kAdd, kAll};
-  const auto ramp = [](int x, int) { return std::array{x / 64.f, x / 64.f, x / 64.f}; };
-  EXPECT_NEAR(Paint(0, {bright}, Convert(ramp))(20, 20), 20 / 64., 1e-3);
-  EXPECT_NEAR(Paint(0, {bright}, Convert(ramp, {0, 0, 35, 20}, 1))(20, 20), 9.75 / 64, 1e-3);
-  EXPECT_NEAR(Paint(0, {bright}, Convert(ramp, {0, 0, 35, 20}, 9))(20, 20), 9.75 / 64, 1e-3);  // resized
-  EXPECT_NEAR(Paint(0, {bright}, Convert(ramp, {0, 0, 140, 80}, -1))(20, 20), 40.5 / 64, 1e-3);
+  const auto ramp = [](int x, int) { return std::array{x / 140.f, x / 140.f, x / 140.f}; };
+  EXPECT_NEAR(Paint(0, {bright}, Convert(ramp))(20, 20), 20 / 140., 1e-3);
+  EXPECT_NEAR(Paint(0, {bright}, Convert(ramp, {0, 0, 35, 20}, 1))(20, 20), 9.75 / 140, 1e-3);
+  EXPECT_NEAR(Paint(0, {bright}, Convert(ramp, {0, 0, 35, 20}, 9))(20, 20), 9.75 / 140, 1e-3);  // resized
+  EXPECT_NEAR(Paint(0, {bright}, Convert(ramp, {0, 0, 140, 80}, -1))(20, 20), 40.5 / 140, 1e-3);
 }
 
 TEST(Rasterize, TellsTheStrengthBesideTheMask) {
@@ -201,6 +201,7 @@ TEST(Rasterize, TellsTheStrengthBesideTheMask) {
   EXPECT_NEAR(mask(25, 3, 1), value / (1 - value) * 1e-6f * luma, 1e-9);
   EXPECT_FLOAT_EQ(mask(60, 3, 1), 0.4f);
   EXPECT_EQ(mask(5, 3, 1), 0);
+  EXPECT_EQ(Paint(0, std::vector<Geometry>(40, first), {}, true)(60, 3), 1);  // at a cost that does not multiply
 }
 
 TEST(Rasterize, RefusesBeforeItWrites) {

@@ -11,7 +11,7 @@ namespace Orv::LMFv2 {
 
 namespace {
 
-using Pix::F16, Pix::FloatLink;
+using Pix::F32, Pix::FloatLink;
 
 template <class T, class... Others>
 inline constexpr bool kIsAnyOf = (std::is_same_v<T, Others> || ...);
@@ -78,7 +78,7 @@ Painting Prepare(std::span<const Geometry> geometries, bool hasStrength, const F
 
 // What a shape covers of the pixels of a kernel over the references and bitmaps.
 template <class G, class At>
-F16 FindCoverage(const G& geometry, const Shape& shape, const At& at) {
+F32 FindCoverage(const G& geometry, const Shape& shape, const At& at) {
   if constexpr (kIsAnyOf<G, AxialGradient::Interpreted, RadialGradient::Interpreted>)
     return Cover(geometry, at.x(), at.y());
   else if constexpr (std::is_same_v<G, HueMask::Interpreted>)
@@ -92,25 +92,25 @@ F16 FindCoverage(const G& geometry, const Shape& shape, const At& at) {
 }
 
 // 1 where the mask is 1, and next to nothing where it is not.
-F16 FindOdds(const F16& mask) { return mask / (1.f - mask + 1e-6f) * 1e-6f; }
+F32 FindOdds(const F32& mask) { return mask / (1.f - mask + 1e-6f) * 1e-6f; }
 
 // Moves a mask towards a target. The higher it is, the more exactly colours must match to change it.
-F16 BlendColors(const F16& mask, float target, const F16& weight, const F16& weightOfOdds) {
-  const F16 odds = FindOdds(mask);
+F32 BlendColors(const F32& mask, float target, const F32& weight, const F32& weightOfOdds) {
+  const F32 odds = FindOdds(mask);
   return (1e-6f * target * weight + (odds - weight * odds) + target * odds * weightOfOdds) /
          (1e-6f + odds - weight * odds + weightOfOdds * odds);
 }
 
 // Lays a shape over the mask, and its brightness over that which the mask means.
 template <bool hasStrength, class G, class At>
-void Add(const G& geometry, const Shape& shape, const At& at, F16& mask, F16& luma) {
+void Add(const G& geometry, const Shape& shape, const At& at, F32& mask, F32& luma) {
   const auto& [target, invert, opacity] = shape.blend;
-  const auto weigh = [&](const F16& coverage) { return opacity * (invert ? 1.f - coverage : coverage); };
-  const F16 coverage = shape.isHere ? FindCoverage(geometry, shape, at) : F16(0.f), before = mask;
-  F16 weight;
+  const auto weigh = [&](const F32& coverage) { return opacity * (invert ? 1.f - coverage : coverage); };
+  const F32 coverage = shape.isHere ? FindCoverage(geometry, shape, at) : F32(0.f), before = mask;
+  F32 weight;
   if (shape.colorSelectivity) {
-    const F16 match = shape.isHere ? MatchColor(*shape.colorSelectivity, Plane<0>(at)(0)) : F16(0.f);
-    const F16 match2 = match * match, match4 = match2 * match2, match8 = match4 * match4;
+    const F32 match = shape.isHere ? MatchColor(*shape.colorSelectivity, Plane<0>(at)(0)) : F32(0.f);
+    const F32 match2 = match * match, match4 = match2 * match2, match8 = match4 * match4;
     weight = weigh(coverage * match);
     mask = BlendColors(before, target, weight, weigh(coverage * (match8 * match8)));
   } else {
@@ -121,7 +121,7 @@ void Add(const G& geometry, const Shape& shape, const At& at, F16& mask, F16& lu
     if (All((before == 0.f) | (luma == shape.luma)))
       luma = shape.luma;  // as the formula has it
     else
-      luma = Lerp(weight, Lerp(Sqrt(Sqrt(Max(before, 0.f))), F16(shape.luma), luma), shape.luma);
+      luma = Lerp(weight, Lerp(Sqrt(Sqrt(Max(before, 0.f))), F32(shape.luma), luma), shape.luma);
   }
 }
 
@@ -132,14 +132,14 @@ template <bool hasStrength>
 auto Paint(float background, const Painting& painting) {
   const auto inputs = Pix::Zip(Pix::Zip(painting.references), Pix::Zip(painting.bitmaps));
   return Pix::Kernel<Strip>(inputs, [background, &shapes = painting.shapes](const auto& at) {
-    std::array<F16, Strip::kPixels / F16::kPixels> mask, luma;
+    std::array<F32, Strip::kPixels / F32::kPixels> mask, luma;
     mask.fill(background);
     luma.fill(0.5f);
     for (const Shape& shape : shapes)
       std::visit(
           [&](const auto& geometry) {
-            auto part = at.template As<F16>();
-            for (std::size_t i = 0; i < mask.size(); ++i, part.column += F16::kPixels)
+            auto part = at.template As<F32>();
+            for (std::size_t i = 0; i < mask.size(); ++i, part.column += F32::kPixels)
               Add<hasStrength>(geometry, shape, part, mask[i], luma[i]);
           },
           *shape.geometry);
