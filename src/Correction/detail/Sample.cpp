@@ -2,7 +2,7 @@
 
 #include "pix/Images.h"
 #include "pix/Run.h"
-#include "pix/toolbox/GuidedFilter.h"
+#include "pix/toolbox/BoxSums.h"
 #include "shared/SampleTypeSwitch.h"
 
 namespace Orv::Sample {
