@@ -23,35 +23,11 @@ Samples ToLight(const Color& codes, float gain) {
   return root * root * gain;
 }
 
-// `Pix::Log2` for positive numbers that aren't subnormal: its other cases would take a tenth of the time.
-Samples Log2OfNormal(const Samples& x) {
-  constexpr std::int32_t kSqrtHalf = 0x3F3504F3, kOne = 0x3F800000, kMantissa = 0x007FFFFF;  // as bits of floats
-  const auto bits = std::bit_cast<Samples::Mask>(x) + (kOne - kSqrtHalf);
-  const Samples f = std::bit_cast<Samples>((bits & kMantissa) + kSqrtHalf) - 1.f;
-  const Samples s = f / (2.f + f), z = s * s, w = z * z;
-  const Samples odd = z * Fma(w, 0.284987867f, 0.666666627f);
-  const Samples even = w * Fma(w, 0.242790788f, 0.400009722f);
-  const Samples halfSquare = 0.5f * f * f;
-  const Samples log = Fma(s, odd + even + halfSquare, -halfSquare) + f;
-  return Fma(log, 1.44269502f, Pix::Convert<float>((bits >> 23) - 127));
-}
-
-// Half of 2 to the power y, for |y| < 125.
-Samples HalfOfExp2(const Samples& y) {
-  const auto n = ConvertToInt(y);
-  const Samples f = y - Pix::Convert<float>(n);
-  Samples p = Fma(f, 0.00015524315f, 0.0013433127f);
-  p = Fma(f, p, 0.009617837f);
-  p = Fma(f, p, 0.055502813f);
-  p = Fma(f, p, 0.24022652f);
-  return (Fma(p, f * f, f * 0.6931472f) + 1.f) * std::bit_cast<Samples>((n + 126) << 23);
-}
-
 // Draws light in softly, up to 1.5, and steepens its middle.
 Color ToCodes(const Samples& light) {
   const Samples x = Min(light, 1.5f), shoulder = (-0.46666655f * x + 1.3666666f) * x;
   const Samples fromEnd = Max(Min(shoulder, 1.f - shoulder), 1e-10f);  // too little for a code, but not for a logarithm
-  const Samples curve = HalfOfExp2(1.3f * Log2OfNormal(fromEnd * 2.f));
+  const Samples curve = 0.5f * Exp2OfSmall(1.3f * Log2OfNormal(fromEnd * 2.f));
   return std::bit_cast<Color>(Sqrt(Select(shoulder < 0.5f, curve, 1.f - curve)) * kWhite<Code>);
 }
 

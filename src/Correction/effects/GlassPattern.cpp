@@ -11,16 +11,17 @@ namespace Orv::GlassPattern {
 
 namespace {
 
-using Pix::F8;
+// Where a pixel is read takes many steps that wait for each other: many pixels at once fill the time.
+using F64 = Pix::Batch<float, 8, 8>;
 
-F8 Wrap(const F8& position, float size) { return position - Floor(position / size) * size; }
+F64 Wrap(const F64& position, float size) { return position - Floor(position / size) * size; }
 
 template <class Pattern>
 auto LayTiles(const Pattern& pattern, const GlassPatternImageData& data) {
   const auto& [a, b, c, d, e, f, g, h, i] = data.transform;
-  return Pix::Kernel<F8>(Pix::Interpolate<Pix::Linear>(pattern, {}), [=, &data](const auto& at) {
-    const F8 x = at.x(), y = at.y();
-    const F8 u = b * y + a * x + c, v = d * x + e * y + f;
+  return Pix::Kernel<F64>(Pix::Interpolate<Pix::Linear>(pattern, {}), [=, &data](const auto& at) {
+    const F64 x = at.x(), y = at.y();
+    const F64 u = b * y + a * x + c, v = d * x + e * y + f;
     return at()(Wrap(u, data.tileWidth), Wrap(v, data.tileHeight));
   });
 }
@@ -43,11 +44,11 @@ void ApplyGlassPattern_throws(const ORVImage& in, const Rect& inputRect, const G
       LayTiles(pattern, patternData), Pix::kEverywhere, 10 * params.blur);
   const float gentlest = 127.5f * params.softness + 0.0001f;  // the slope that still counts
   const float scale = float(maxDisplacement) * params.strength / 255;
-  const auto displaced = Pix::Kernel<F8, {.margin = {0, 0, 1, 1}}>(
+  const auto displaced = Pix::Kernel<F64, {.margin = {0, 0, 1, 1}}>(
       Pix::Zip(thickness, Pix::Interpolate<Pix::Linear>(source, {})), [=](const auto& at) {
         const auto glass = at.template Plane<0>();
-        const F8 here = glass(), dx = glass(1) - here, dy = glass(0, 1) - here;
-        const F8 slope = Sqrt(dy * dy + dx * dx + gentlest * gentlest);
+        const F64 here = glass(), dx = glass(1) - here, dy = glass(0, 1) - here;
+        const F64 slope = Sqrt(dy * dy + dx * dx + gentlest * gentlest);
         const auto read = Plane<1>(at);
         return Pix::Clamp(read(at.x() + dx / slope * here * scale, at.y() + dy / slope * here * scale), 0.f, kWhite<>);
       });
