@@ -69,7 +69,9 @@ Color AddToAll(const Color& color, const F16& noise) {
 
 // How much luminance noise a pixel takes: all from a code of 500 on, and 0.4 in black.
 F16 WeightInShadows(const Color& color) {
-  const F16 mean = Max((color[0] + color[1] + color[2]) / 3.f, 0.f);
+  const F16 sum = color[0] + color[1] + color[2];
+  if (All(sum >= 1500.f)) return 1.f;
+  const F16 mean = Max(sum / 3.f, 0.f);
   return Select(mean < 500.f, mean * 0.6f * 0.002f + 0.4f, 1.f);
 }
 

@@ -58,17 +58,21 @@ inline Codes SelectOf25(Codes a3, Codes a4, Codes b2, Codes b3, Codes b4, Codes 
 template <class At>
 std::array<Codes, kMediansAtOnce> Median5x5(const At& at) {
   std::array<std::array<Codes, 5>, kMediansAtOnce + 4> rows;
+#pragma clang loop unroll(full)
   for (int k = 0; k < int(rows.size()); ++k) {
     auto& [a, b, c, d, e] = rows[k] = {at(-2, k - 2), at(-1, k - 2), at(0, k - 2), at(1, k - 2), at(2, k - 2)};
     Sort(a, b, c, d, e);
   }
   std::array<Codes, kMediansAtOnce> medians;
+#pragma clang loop unroll(full)
   for (int k = 0; k < kMediansAtOnce; k += 2) {
     std::array<std::array<Codes, 4>, 5> common;
+#pragma clang loop unroll(full)
     for (int rank = 0; rank < 5; ++rank) {
       auto& [a, b, c, d] = common[rank] = {rows[k + 1][rank], rows[k + 2][rank], rows[k + 3][rank], rows[k + 4][rank]};
       Sort(a, b, c, d);
     }
+#pragma clang loop unroll(full)
     for (int i = 0; i < 2; ++i) {
       const auto& fifth = rows[k + 5 * i];
       const auto get = [&](int rank, int n) {
