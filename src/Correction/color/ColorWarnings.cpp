@@ -52,7 +52,8 @@ void ComputeClippingAndOutOfGamutMap_throws(const ORVImage& input, const Rect& r
     const auto warnings = Pix::Kernel<F32>(picture, [=](const auto& at) {
       const Color original = ToRGB(at());
       Color color = original;
-      F32::Mask flags = MoveAndWarn(firstLut, kMovedByFirst, color) | MoveAndWarn(secondLut, kMovedBySecond, color);
+      F32::Mask flags = MoveAndWarn(firstLut, kMovedByFirst, color);
+      flags = flags | MoveAndWarn(secondLut, kMovedBySecond, color);
       for (int i = 0; i < 3; ++i)
         flags = flags | ((original[i] <= 256.f) & (kShadow << i)) | ((original[i] >= 32511.f) & (kHighlight << i));
       return flags;
