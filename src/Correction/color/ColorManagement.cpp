@@ -2,7 +2,7 @@
 
 #include "color/HistogramCounter.h"
 #include "color/ManagedColors.h"
-#include "pix/Run.h"
+#include "shared/CodeTable.h"
 
 namespace Orv::ColorManagement {
 
@@ -30,13 +30,16 @@ auto ToExport(const float* table) {
 
 // The histogram bins of 128 codes each: of red, green, blue and luminance, or of four inks.
 auto FindBins(const float* table, bool cmyk) {
-  return [=](const auto& at) -> Components {
+  return [=](const auto& at) {
     const auto [r, g, b] = ToRGB(at());
-    Components codes{r, g, b};
-    if (table != nullptr)
-      for (codes = LookUp(table, {r, g, b}); F32 & code : codes) code = RoundToCode(code);
-    if (!cmyk) codes[3] = RoundToCode(0.3f * codes[0] + 0.59f * codes[1] + 0.11f * codes[2]);
-    for (F32& code : codes) code = (code - 63.5f) * (1 / 128.f);  // the nearest whole number is the bin
+    std::array codes{r, g, b, r};
+    if (table != nullptr) {
+      const Components values = LookUp(table, {ToNumbers(r), ToNumbers(g), ToNumbers(b)});
+      for (std::size_t i = 0; i < 4; ++i) codes[i] = ToCodes(values[i]);
+    }
+    if (!cmyk)
+      codes[3] = ToCodes(0.3f * ToNumbers(codes[0]) + 0.59f * ToNumbers(codes[1]) + 0.11f * ToNumbers(codes[2]));
+    for (auto& code : codes) code = code >> 7;
     return codes;
   };
 }
@@ -68,7 +71,7 @@ void DisplayWithHistogram_throws(const ORVImage& input, const Rect& rect, const 
     PRECONDITION((histogramLut != nullptr || !cmyk) && "Missing table.");
 
     const auto display = Pix::Kernel<F32>(picture, ToDisplay<std::int16_t>(displayLut));
-    const auto bins = Pix::Kernel<F32, {}, std::uint8_t>(picture, FindBins(histogramLut, cmyk));
+    const auto bins = Pix::Kernel<CodeBatch<2>, {}, std::uint8_t>(picture, FindBins(histogramLut, cmyk));
     Pix::ProcessRegion(Pix::Zip(display, bins), Pix::Zip(destination, counter));
   });
 }

@@ -1,11 +1,45 @@
 #pragma once
 
+#include <memory>
+
 #include "OrvFramework/Histogram.h"
 #include "pix/Images.h"
 
 namespace Orv {
 
-// A destination that adds the pixels of `rect` to histograms while a picture is written:
+// A destination that counts how often each value occurs in n planes of bytes. Neighbours are often alike, and a counter
+// that has just changed keeps the next change waiting: so every fourth pixel has counters of its own.
+template <std::size_t n>
+class HistogramCounter {
+ public:
+  HistogramCounter(const Pix::Region& region, const std::array<Histogram::Counts*, n>& histograms)
+      : region_(region), histograms_(histograms) {}
+  const Pix::Region& GetRegion() const { return region_; }
+
+  template <class Window>
+  void Take(const Window& window, std::int64_t x, std::int64_t end, std::int64_t y) const {
+    const auto count = [&, &counts = *counts_](std::int64_t column, std::size_t fourth) {
+      for (std::size_t i = 0; i < n; ++i) ++counts[i][window.Row(int(i), 0)[column]][fourth];
+    };
+    for (; end - x >= 4; x += 4)
+      for (int k = 0; k < 4; ++k) count(x + k, std::size_t(k));
+    for (; x < end; ++x) count(x, 0);
+
+    if (y + 1 == region_.y1)
+      for (std::size_t i = 0; i < n; ++i)
+        for (std::size_t bin = 0; bin < 256; ++bin)
+          for (const std::uint32_t more : (*counts_)[i][bin]) (*histograms_[i])[bin] += more;
+  }
+
+ private:
+  using Counts = std::array<std::array<std::array<std::uint32_t, 4>, 256>, n>;
+
+  Pix::Region region_;
+  std::array<Histogram::Counts*, n> histograms_;
+  std::unique_ptr<Counts> counts_ = std::make_unique<Counts>();
+};
+
+// Adds the pixels of `rect` to histograms while a picture is written:
 //
 //   Pix::ProcessRegion(Pix::Zip(picture, bins), Pix::Zip(destination, CountInto(histograms, rect, 1, 2, 3)));
 //
@@ -13,10 +47,7 @@ namespace Orv {
 // that the host has not made.
 template <class... Keys>
 auto CountInto(Histogram::Arrays& histograms, const Rect& rect, Keys... keys) {
-  return Pix::Sink<int>(Pix::ToRegion(rect), [counts = std::array{histograms.At(keys).data()...}](const auto& at) {
-    const auto bins = at();
-    for (std::size_t i = 0; i < counts.size(); ++i) ++counts[i][bins[i]];
-  });
+  return std::make_shared<HistogramCounter<sizeof...(keys)>>(Pix::ToRegion(rect), std::array{&histograms.At(keys)...});
 }
 
 }  // namespace Orv

@@ -14,8 +14,14 @@ using Color = Pix::RGB<F32>;
 using Components = std::array<F32, 4>;
 
 // The colour of a pixel: where it has four components, they are blue, green, red and another.
-inline Color ToRGB(const Color& rgb) { return rgb; }
-inline Color ToRGB(const Components& bgra) { return {bgra[2], bgra[1], bgra[0]}; }
+template <class B>
+Pix::RGB<B> ToRGB(const Pix::RGB<B>& rgb) {
+  return rgb;
+}
+template <class B>
+Pix::RGB<B> ToRGB(const std::array<B, 4>& bgra) {
+  return {bgra[2], bgra[1], bgra[0]};
+}
 
 // Calls a function with the picture as a source of one of these kinds of pixels.
 template <class T, class Function>
