@@ -22,7 +22,7 @@ constexpr float kToByte = 255 / kWhite<>;
 Color ToColor(const Codes& codes) { return {ToNumbers(codes[0]), ToNumbers(codes[1]), ToNumbers(codes[2])}; }
 Codes RoundColor(const Color& color) { return {ToCodes(color[0]), ToCodes(color[1]), ToCodes(color[2])}; }
 
-F32 GetMean(const Color& color) { return (color[0] + color[1] + color[2]) / 3.f; }
+F32 GetMean(const Color& color) { return (color[0] + color[1] + color[2]) * (1 / 3.f); }
 F32 GetLuminance(const Color& color) { return 0.299f * color[0] + 0.587f * color[1] + 0.114f * color[2]; }
 
 template <class Entry>
@@ -87,8 +87,9 @@ class Contrast {
  public:
   Contrast(int contrast, const std::vector<MaskWithParams<LocalContrastParams>>& masks)
       : contrast_(float(contrast)), masks_(SampleMasks(masks)) {}
+  // Flat, since calls would pass whole batches through memory.
   template <class At>
-  Codes operator()(const At& at) const {
+  [[gnu::flatten]] Codes operator()(const At& at) const {
     if (masks_.empty()) return contrast_ == 0 ? at() : ApplyContrastCurve(contrast_ * 0.01f, at());
     F32 sum = contrast_;
     for (const auto& [mask, local] : masks_) sum += mask(at.template As<F32>()) * float(local.contrast);
