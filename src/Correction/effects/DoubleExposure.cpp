@@ -23,12 +23,13 @@ Samples ToLight(const Color& codes, float gain) {
   return root * root * gain;
 }
 
-// Draws light in softly, up to 1.5, and steepens its middle.
+// Draws light in softly, so that 1 becomes 0.9 and 1.5 white, and steepens the middle by a power from either end.
 Color ToCodes(const Samples& light) {
   const Samples x = Min(light, 1.5f), shoulder = (-0.46666655f * x + 1.3666666f) * x;
   const Samples fromEnd = Max(Min(shoulder, 1.f - shoulder), 1e-10f);  // too little for a code, but not for a logarithm
-  const Samples curve = 0.5f * Exp2OfSmall(1.3f * Log2OfNormal(fromEnd * 2.f));
-  return std::bit_cast<Color>(Sqrt(Select(shoulder < 0.5f, curve, 1.f - curve)) * kWhite<Code>);
+  const auto isDark = shoulder < 0.5f;
+  const Samples power = Exp2OfSmall(1.3f * Log2OfNormal(fromEnd * 2.f));
+  return std::bit_cast<Color>(Sqrt(Fma(power, Select(isDark, 0.5f, -0.5f), Select(isDark, 0.f, 1.f))) * kWhite<Code>);
 }
 
 // The modes differ in this function alone. The batches are passed in registers.
