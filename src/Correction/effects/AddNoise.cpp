@@ -129,8 +129,9 @@ void ApplyNoiseMapsAndDesaturate_throws(const ORVImage& in, const std::optional<
       for (const auto& [mask, ownIntensity] : intensities) intensity = Lerp(mask(at), intensity, ownIntensity);
       F16 noise = luminanceCodes * gain;
       if (vignettingParams) {
+        const FloatTable& curve = *noiseCurve;
         const F16& green = original[1];
-        noise = (*noiseCurve)(green)*noise / (*noiseCurve)(vignettingParams->amplitude * green / vignettingCodes(0));
+        noise = noise * curve(green) / curve(vignettingParams->amplitude * green / vignettingCodes(0));
       }
       Color color = AddToAll(original, WeightInShadows(original) * intensity * noise);
       if (chrominanceParams) color = AddChrominanceNoise(color, chrominanceCodes(0), *chrominanceParams);

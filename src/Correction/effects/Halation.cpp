@@ -22,9 +22,9 @@ constexpr auto kMeans = Pix::Toolbox::AntiAliasing::kOff;
 constexpr int kFarthestStep = 16;  // that lights are widened by at one size of the picture
 
 // A picture halved that often, with as much around it as still differs from its edge.
-Pix::Region Reduce(const Pix::Region& picture, unsigned levels) {
-  const std::int64_t n = std::int64_t{1} << levels;
-  return Pix::Detail::Inflate(Pix::Detail::ScaleDownRegion(picture, n, n), {2, 2, 2, 2});
+Pix::Region Reduce(const Pix::Region& picture, int levels) {
+  const auto [x0, y0, x1, y1] = picture;
+  return {(x0 >> levels) - 2, (y0 >> levels) - 2, (x1 >> levels) + 3, (y1 >> levels) + 3};
 }
 
 // How much brighter than the threshold each pixel is; white where no channel has detail left.
@@ -100,7 +100,7 @@ void ApplyHalation_throws(const ORVImage& input, const Rect& inputRect, const Re
         return Max(widened - highlight, 0.f);
       });
   const std::int64_t reach = 2 * std::max(radius, 0);
-  const Pix::Region lit = Pix::Detail::Inflate(picture, {reach, reach, reach, reach});
+  const Pix::Region lit{picture.x0 - reach, picture.y0 - reach, picture.x1 + reach, picture.y1 + reach};
   const auto mask = Enlarge(levels, Pix::Toolbox::BlurWithSigma<kMeans>(ring, lit, scale * maskSigma), haloRadius);
 
   const auto blurColors = [&](const auto& colors) {
