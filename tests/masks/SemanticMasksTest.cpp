@@ -148,7 +148,8 @@ TEST(SemanticMasks, FindsTheForeground) {
     for (const auto& [x, y] : places) At<float>(mask, x, y) = 0.1f;
     EXPECT_EQ(ComputeForegroundBoundingBox<2>(mask, {0, 0, 40, 30}), bounds);
   }
-  const ORVImage mask = MakeFloats({0, 0, 40, 32});
+  const ORVImage mask = MakeFloats({0, 0, 40, 32}), upright = MakeFloats({0, 0, 32, 40});
+  EXPECT_EQ(ComputeForegroundBoundingBox<2>(upright, {9, 0, -2, 40}), Orv::Rect());  // no columns
   EXPECT_EQ(Failure([&] { ComputeForegroundBoundingBox<2>(mask, {0, 0, 30, 30}); }),
             "mask.GetSize().Max() == validRect.GetSize().Max() ; precondition failed.");
 }

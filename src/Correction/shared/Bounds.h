@@ -12,6 +12,7 @@ template <class T, class Function>
 Rect FindBounds(const ORVImage& image, const Rect& rect, const Function& isInside) {
   const auto source = Pix::Grey<const T>(image, rect);
   const auto& [data, stride, region, components, padding] = source->GetPlane();
+  if (region.IsEmpty()) return {};
   Pix::Region bounds;
   for (std::int64_t y = region.y0; y < region.y1; ++y) {
     const T *const begin = data + y * stride + region.x0, *const end = begin + region.GetWidth();
