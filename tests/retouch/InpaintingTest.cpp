@@ -19,12 +19,16 @@ constexpr Orv::Rect kPicture(0, 0, 60, 40);
 // Turned by 0.3 radians and made smaller.
 constexpr Matrix kTurned{{1.15f, -0.35f, 4.3f, 0.35f, 1.15f, -6.2f, 9, 9, 9}};
 constexpr Matrix kMatrices[] = {
-    {{1, 0, 0, 0, 1, 0, 0, 0, 1}},           {{1, 0, 2.7f, 0, 1, -2.7f, 0, 0, 1}},
-    {{1, 0, 3e9f, 0, 1, -2e4f, 0, 0, 1}},    kTurned,
+    {{1, 0, 0, 0, 1, 0, 0, 0, 1}},
+    {{1, 0, 2.7f, 0, 1, -2.7f, 0, 0, 1}},
+    {{1, 0, 2e9f, 0, 1, 1.4f, 0, 0, 1}},
+    {{1, 0, 3e9f, 0, 1, -2e4f, 0, 0, 1}},
+    kTurned,
     {{0, 1, 0, 1, 0, 0, 0, 0, 1}},            // mirrored: whole positions
     {{0.02f, 0, 31, 0, 0.02f, 14, 0, 0, 1}},  // enlarged
     {{1, 0.5f, -500, 0, 1, 0, 0, 0, 1}},      // from the left of the picture alone
-    {{kNaN, 0, 0, 0, 1, 0, 0, 0, 1}},        {{2, 0, kInfinity, 0, 2, 0, 0, 0, 1}},
+    {{kNaN, 0, 0, 0, 1, 0, 0, 0, 1}},
+    {{2, 0, kInfinity, 0, 2, 0, 0, 0, 1}},
 };
 
 struct Position {
@@ -119,7 +123,7 @@ void TestFilling() {
       Orv::Inpainting::ApplyTransformAndBlend_throws<2>(picture, patch, background, output, outputRect, mask, kPicture,
                                                         matrix, size);
       Orv::Inpainting::ApplyClipMaskOnAffineTransform_throws<2>(mask, kPicture, clipped, kPicture, matrix, size);
-      const bool isShift = IsShift(matrix) && std::abs(matrix.m[2]) < 1e6;
+      const bool isShift = IsShift(matrix) && std::abs(matrix.m[2]) < 0x1p31f;
       ForEachSample(output, [&](float sample, int x, int y, int channel) {
         const Position position = Lead(matrix, x, y);
         const bool isCovered =

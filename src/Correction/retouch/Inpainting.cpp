@@ -25,7 +25,7 @@ class Warp {
 
   // How far the source has to be moved, where that is all; what is left over of a pixel is dropped.
   std::optional<Pix::Shift> GetShift() const {
-    constexpr float kFar = 1 << 24;
+    constexpr float kFar = 0x1p31f;
     const bool isShift = m_[0] == 1 && m_[1] == 0 && m_[3] == 0 && m_[4] == 1;
     if (!isShift || !(std::abs(m_[2]) < kFar && std::abs(m_[5]) < kFar)) return {};
     return Pix::Shift{-std::int64_t(m_[2]), -std::int64_t(m_[5])};
