@@ -44,6 +44,7 @@ ORV_API bool FillPixelData(PixelData& data, float value);
 namespace ip_ipp {
 ORV_API bool ClearPixelData(PixelData& data);
 }
+using ip_ipp::ClearPixelData;
 
 // Whether the image's type and its layout are both listed.
 ORV_API bool CheckPixelDataTypesLayouts(const ORVImageInfo& image, std::initializer_list<SampleType> types,

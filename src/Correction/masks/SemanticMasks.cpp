@@ -51,7 +51,8 @@ void NormalizeAndPadZero_throws(const ORVImage& input, ORVImage& output) {
   Pix::ProcessRegion(NormalizeLikeImageNet(source), destination);
 
   for (const Rect& paddingROI : GetSurroundings(Rect::FromSize(kSAMInputSize), validROI))
-    ip_ipp::ClearPixelData(*output.GetSubPixelData(paddingROI));
+    if (paddingROI.GetWidth() > 0 && paddingROI.GetHeight() > 0)
+      CONDITION(Orv::ClearPixelData(*output.GetSubPixelData(paddingROI)));
 }
 
 template <int Variant>
