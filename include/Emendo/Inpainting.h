@@ -26,8 +26,8 @@ template <int Variant, class Stroke>
 void ConvertPathToLabeledMask(const std::vector<Stroke>& strokes, ORVImage& mask, const Rect& rect,
                               float reductionFactor);
 
-// The part of a picture of this size in which the hole lies; an empty rectangle if there is none. Strokes that take
-// away are measured at half the resolution.
+// The part of a picture of this size in which the hole lies; an empty rectangle if there is none. It reaches over the
+// picture's edge where strokes do. Those that take away are measured at half the resolution.
 template <int Variant>
 Rect ComputeMaskBoundingBox(const std::vector<RawStroke>& strokes, const Size& size);
 
