@@ -255,6 +255,26 @@ TEST(Resize, TakesAnySource) {
                Detail::Exception);
 }
 
+// Codes are loaded in pairs, floats one by one.
+TEST(Interpolate, ReadsCodesLikeFloats) {
+  const auto check = []<class T>(T, const Region& picture) {
+    const auto value = [](int x, int y) { return T(x * 7919 + y * 6007); };
+    Plane<T> codes(picture, value);
+    Plane<float> floats(picture, value), a({-20, -12, 60, 41}), b(a.region);
+    const auto turned = [](const auto& at) {
+      return at()(at.x() * 0.8f + at.y() * 0.3f, at.y() * 0.8f - at.x() * 0.3f);
+    };
+    ProcessRegion(Kernel<F32>(Interpolate<Linear>(codes.Source(), {}), turned), a.Destination());
+    ProcessRegion(Kernel<F8>(Interpolate<Linear>(floats.Source(), {}), turned), b.Destination());
+    EXPECT_EQ(a.samples, b.samples) << picture.x1;
+  };
+  for (const Region& picture : {Region{-3, 2, 30, 21}, Region{0, 0, 2, 1}, Region{5, 5, 6, 9}}) {
+    check(std::uint8_t(), picture);
+    check(std::int16_t(), picture);
+    check(std::uint16_t(), picture);
+  }
+}
+
 TEST(Interpolate, IsSafeAtAnyPositionAndExactOnTheGrid) {
   Plane<std::int16_t> in({0, 0, 6, 4}, [](int x, int) { return x == 2 || x == 3 ? 10 : 0; });
   const auto sample = [&](float x, float y) {

@@ -87,11 +87,67 @@ B SamplePlane(const ImagePlane<T>& plane, const B& x, const B& y) {
   });
 }
 
+// The pairs of neighbouring codes that begin at eight places, each pair loaded at once.
+template <class T>
+std::array<F8, 2> LoadPairs(const T* codes, const Vector<std::int32_t, 8>& places) {
+  using Pair = std::conditional_t<sizeof(T) == 1, std::uint16_t, std::int32_t>;
+  using Whole = std::conditional_t<std::is_signed_v<T>, std::int32_t, std::uint32_t>;
+  constexpr int kBits = 8 * sizeof(T);
+  Vector<Whole, 8> pairs;  // the left code in the low bits
+  for (int i = 0; i < 8; ++i) {
+    Pair pair;
+    std::memcpy(&pair, codes + places[i], sizeof pair);
+    pairs[i] = Whole(pair);
+  }
+  std::array<F8, 2> values;
+  values[0].v[0] = __builtin_convertvector(pairs << (32 - kBits) >> (32 - kBits), F8::Vec);
+  values[1].v[0] = __builtin_convertvector(pairs << (32 - 2 * kBits) >> (32 - kBits), F8::Vec);
+  return values;
+}
+
+// Linear between codes, at the same places in every plane. Each tap is moved into the image. Where a pixel is read
+// takes many steps that wait for each other: large batches fill the time.
+template <class B, class T, std::size_t n>
+std::array<B, n> SampleCodes(const std::array<ImagePlane<T>, n>& planes, const B& x, const B& y) {
+  using Int = typename B::Mask;
+  const Region& region = planes[0].region;
+  const int left = int(region.x0), top = int(region.y0), stride = int(planes[0].stride);
+  const int right = int(region.GetWidth() - 1), bottom = int(region.GetHeight() - 1);
+  const B x0 = Floor(x), y0 = Floor(y), fx = x - x0, fy = y - y0;
+  // Counted from the picture's corner. Any position beyond this has all its taps on the edge.
+  const Int column = Convert<std::int32_t>(Clamp(x0, float(left) - 8.f, float(left + right) + 8.f)) - left;
+  const Int row = Convert<std::int32_t>(Clamp(y0, float(top) - 8.f, float(top + bottom) + 8.f)) - top;
+  const Int isBefore = column < 0, isBehind = column >= right, first = Clamp(column, 0, right - 1);
+  const Int above = Clamp(row, 0, bottom) * stride + first, below = Clamp(row + 1, 0, bottom) * stride + first;
+  const bool isInside = !Any(isBefore | isBehind);
+
+  std::array<B, n> samples;
+  for (std::size_t plane = 0; plane < n; ++plane) {
+    const T* const corner = planes[plane].data + region.y0 * planes[0].stride + region.x0;
+    for (int k = 0; k < B::kVectors; ++k) {
+      std::array<F8, 2> rows[] = {LoadPairs(corner, above.v[k]), LoadPairs(corner, below.v[k])};
+      if (!isInside)
+        for (auto& [a, b] : rows) {
+          const F8::Vec code = a.v[0];
+          a.v[0] = isBehind.v[k] ? b.v[0] : code, b.v[0] = isBefore.v[k] ? code : b.v[0];
+        }
+      const F8 u = F8::Map([&](int) { return fx.v[k]; }), v = F8::Map([&](int) { return fy.v[k]; });
+      samples[plane].v[k] = Linear::Evaluate(u, v, [&](int dx, int dy) { return rows[dy][dx]; }).v[0];
+    }
+  }
+  return samples;
+}
+
 // Planes of one size at the same positions. Away from their edge the four taps of a row lie side by side: one load for
 // each pixel, at the same place in every plane.
 template <class Method, class B, class T, std::size_t n>
 std::array<B, n> SamplePlanes(const std::array<ImagePlane<T>, n>& planes, const B& x, const B& y) {
   std::array<B, n> samples;
+  if constexpr (std::is_same_v<Method, Linear> && sizeof(T) <= 2) {
+    const auto& [data, stride, region, components, padding] = planes[0];
+    const bool isCounted = std::abs(stride) * region.GetHeight() < INT32_MAX;  // in 32 bits
+    if (isCounted && region.GetWidth() > 1 && padding == Padding::kRepeatEdge) return SampleCodes(planes, x, y);
+  }
   if constexpr (std::is_same_v<Method, Cubic> && std::is_same_v<B, F8>) {
     const auto& [data, stride, region, components, padding] = planes[0];
     const B x0 = Floor(x), y0 = Floor(y);
