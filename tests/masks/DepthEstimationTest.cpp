@@ -109,7 +109,7 @@ TEST(DeepFaceDetection, LaysThePictureIntoTheCorner) {
   const struct {
     Orv::Size size;
     float scale;
-  } cases[] = {{{100, 50}, 6.4f}, {{1280, 960}, 0.5f}, {{700, 600}, 1}, {{300, 300}, 1e-3f}, {{9, 9}, 1e-30f}};
+  } cases[] = {{{100, 50}, 6.4f}, {{1280, 960}, 0.5f}, {{700, 600}, 1}, {{300, 300}, 1e-3f}, {{9, 9}, 1e-37f}};
   for (const auto& [size, scale] : cases) {
     const ORVImage picture = MakePicture(Orv::Rect::FromSize(size));
     // With a black frame around it, the edge of the picture fades into black by itself.
@@ -120,10 +120,11 @@ TEST(DeepFaceDetection, LaysThePictureIntoTheCorner) {
     });
     ORVImage output = MakeColour({0, 0, 640, 640}, Orv::kSampleType32f);
     Orv::DeepFaceDetection::ResizeAndNormalize<2>(picture, output, scale);
-    ForEachSampleOf({0, 1, 319, 320, 480, 639}, output, [&, s = scale](float sample, int x, int y, int channel) {
-      ASSERT_EQ(sample, std::nearbyint(Resized<std::int16_t>(framed, s, s, x, y, channel, 1)) * (1 / 32767.f))
-          << s << ": " << x << " " << y;
-    });
+    ForEachSampleOf(
+        {0, 1, 319, 320, 480, 639}, output, [&, s = std::max(scale, 1e-20f)](float sample, int x, int y, int channel) {
+          ASSERT_EQ(sample, std::nearbyint(Resized<std::int16_t>(framed, s, s, x, y, channel, 1)) * (1 / 32767.f))
+              << s << ": " << x << " " << y;
+        });
   }
   const ORVImage picture = MakePicture({0, 0, 9, 9});
   ORVImage output = MakeColour({0, 0, 640, 640}, Orv::kSampleType32f),

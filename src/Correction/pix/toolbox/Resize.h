@@ -133,7 +133,8 @@ template <class Sample, class Source>
 auto Resize(std::shared_ptr<Source> source, float scaleX, float scaleY) {
   for (const float scale : {scaleX, scaleY})
     if (!std::isnormal(scale) || scale < 0) throw Detail::Exception("Invalid scale");
-  const float stepX = 1.f / scaleX, stepY = 1.f / scaleY;
+  constexpr float kFar = 1e20f;  // beyond any picture, and no position becomes infinite
+  const float stepX = std::min(1.f / scaleX, kFar), stepY = std::min(1.f / scaleY, kFar);
   constexpr int kWidth = std::is_same_v<Sample, float> ? 8 : 16;
   return Kernel<F16, {.width = kWidth}, Sample>(
       std::make_shared<Detail::ResizedRowsExpr<Source>>(std::move(source), stepX, stepY),
