@@ -62,6 +62,12 @@ auto GetPlanes(const ZipSourceExpr<Parts...>& zip) {
   }(std::make_integer_sequence<int, sizeof...(Parts)>());
 }
 
+// Any position beyond this has all its taps on the edge. Whole numbers tell pixels apart that floats don't.
+template <class B>
+typename B::Mask ToWhole(const B& position, int low, int high) {
+  return Convert<std::int32_t>(Clamp(position, float(low) - 8.f, float(high) + 8.f));
+}
+
 // One plane between its samples. Every tap is moved into the image, so that no position can read outside; beyond a
 // zero-padded image it is 0.
 template <class Method, class B, class T>
@@ -71,11 +77,7 @@ B SamplePlane(const ImagePlane<T>& plane, const B& x, const B& y) {
   if (region.IsEmpty()) return 0.f;
   const int left = int(region.x0), right = int(region.x1 - 1), top = int(region.y0), bottom = int(region.y1 - 1);
   const B x0 = Floor(x), y0 = Floor(y);
-  // Any position beyond this has all its taps on the edge. Whole numbers tell pixels apart that floats don't.
-  const auto toWhole = [](const B& v, int low, int high) {
-    return Convert<std::int32_t>(Clamp(v, float(low) - 8.f, float(high) + 8.f));
-  };
-  const Int firstColumn = toWhole(x0, left, right), firstRow = toWhole(y0, top, bottom);
+  const Int firstColumn = ToWhole(x0, left, right), firstRow = ToWhole(y0, top, bottom);
 
   return Method::Evaluate(x - x0, y - y0, [&](int dx, int dy) {
     const Int column = firstColumn + dx, row = firstRow + dy;
@@ -114,9 +116,8 @@ std::array<B, n> SampleCodes(const std::array<ImagePlane<T>, n>& planes, const B
   const int left = int(region.x0), top = int(region.y0), stride = int(planes[0].stride);
   const int right = int(region.GetWidth() - 1), bottom = int(region.GetHeight() - 1);
   const B x0 = Floor(x), y0 = Floor(y), fx = x - x0, fy = y - y0;
-  // Counted from the picture's corner. Any position beyond this has all its taps on the edge.
-  const Int column = Convert<std::int32_t>(Clamp(x0, float(left) - 8.f, float(left + right) + 8.f)) - left;
-  const Int row = Convert<std::int32_t>(Clamp(y0, float(top) - 8.f, float(top + bottom) + 8.f)) - top;
+  // Counted from the picture's corner.
+  const Int column = ToWhole(x0, left, left + right) - left, row = ToWhole(y0, top, top + bottom) - top;
   const Int isBefore = column < 0, isBehind = column >= right, first = Clamp(column, 0, right - 1);
   const Int above = Clamp(row, 0, bottom) * stride + first, below = Clamp(row + 1, 0, bottom) * stride + first;
   const bool isInside = !Any(isBefore | isBehind);
@@ -138,37 +139,52 @@ std::array<B, n> SampleCodes(const std::array<ImagePlane<T>, n>& planes, const B
   return samples;
 }
 
-// Planes of one size at the same positions. Away from their edge the four taps of a row lie side by side: one load for
-// each pixel, at the same place in every plane.
+// Cubic between the samples of planes that are at least four wide. The taps of a row lie side by side: one load
+// for each pixel, at the same place in every plane. Across the left and right edge, the four next to it are loaded.
+template <class T, std::size_t n>
+std::array<F8, n> SampleFours(const std::array<ImagePlane<T>, n>& planes, const F8& x, const F8& y) {
+  const Region& region = planes[0].region;
+  const int left = int(region.x0), right = int(region.x1 - 1), top = int(region.y0), bottom = int(region.y1 - 1);
+  const F8 x0 = Floor(x), y0 = Floor(y);
+  const I8 column = ToWhole(x0, left, right) - 1, row = ToWhole(y0, top, bottom) - 1;
+  const I8 loaded = Clamp(column, left, right - 3);
+  const bool isInside = All(column == loaded);
+  std::array<std::int64_t, 8> offsets[4];
+  for (int j = 0; j < 4; ++j) {
+    const I8 nearest = Clamp(row + j, top, bottom);
+    for (int i = 0; i < 8; ++i) offsets[j][i] = nearest[i] * planes[0].stride + loaded[i];
+  }
+
+  std::array<F8, n> samples;
+  for (std::size_t plane = 0; plane < n; ++plane) {
+    std::array<F8, 4> taps[4];
+    for (int j = 0; j < 4; ++j) {
+      std::array<T, 4 * 8> memory;
+      for (int i = 0; i < 8; ++i) std::memcpy(&memory[4 * i], planes[plane].data + offsets[j][i], 4 * sizeof(T));
+      LoadInterleaved<F8, 4>(memory.data(), taps[j].data());
+      if (isInside) continue;
+      const auto [a, b, c, d] = taps[j];
+      for (int k = 0; k < 4; ++k) {
+        const I8 place = Clamp(column + k, left, right) - loaded;
+        taps[j][k] = Select(place == 0, a, Select(place == 1, b, Select(place == 2, c, d)));
+      }
+    }
+    samples[plane] = Cubic::Evaluate(x - x0, y - y0, [&](int dx, int dy) { return taps[dy + 1][dx + 1]; });
+  }
+  return samples;
+}
+
+// Planes of one size at the same positions, by the fastest road that there is for them.
 template <class Method, class B, class T, std::size_t n>
 std::array<B, n> SamplePlanes(const std::array<ImagePlane<T>, n>& planes, const B& x, const B& y) {
+  const auto& [data, stride, region, components, padding] = planes[0];
+  if (padding == Padding::kRepeatEdge) {
+    if constexpr (std::is_same_v<Method, Linear> && sizeof(T) <= 2)
+      if (region.GetWidth() >= 2 && std::abs(stride) * region.GetHeight() < INT32_MAX) return SampleCodes(planes, x, y);
+    if constexpr (std::is_same_v<Method, Cubic> && std::is_same_v<B, F8>)
+      if (region.GetWidth() >= 4) return SampleFours(planes, x, y);
+  }
   std::array<B, n> samples;
-  if constexpr (std::is_same_v<Method, Linear> && sizeof(T) <= 2) {
-    const auto& [data, stride, region, components, padding] = planes[0];
-    const bool isCounted = std::abs(stride) * region.GetHeight() < INT32_MAX;  // in 32 bits
-    if (isCounted && region.GetWidth() > 1 && padding == Padding::kRepeatEdge) return SampleCodes(planes, x, y);
-  }
-  if constexpr (std::is_same_v<Method, Cubic> && std::is_same_v<B, F8>) {
-    const auto& [data, stride, region, components, padding] = planes[0];
-    const B x0 = Floor(x), y0 = Floor(y);
-    const I8 column = ConvertToInt(x0), row = ConvertToInt(y0);
-    if (All((column > int(region.x0)) & (column < int(region.x1 - 2)) &  //
-            (row > int(region.y0)) & (row < int(region.y1 - 2)))) {
-      std::array<std::int64_t, 8> offsets;  // of each pixel's first tap
-      for (int i = 0; i < 8; ++i) offsets[i] = (row[i] - 1) * stride + column[i] - 1;
-      for (std::size_t plane = 0; plane < n; ++plane) {
-        std::array<F8, 4> taps[4];
-        for (int j = 0; j < 4; ++j) {
-          std::array<T, 4 * 8> four;
-          for (int i = 0; i < 8; ++i)
-            std::memcpy(&four[4 * i], planes[plane].data + offsets[i] + j * stride, 4 * sizeof(T));
-          LoadInterleaved<F8, 4>(four.data(), taps[j].data());
-        }
-        samples[plane] = Cubic::Evaluate(x - x0, y - y0, [&](int dx, int dy) { return taps[dy + 1][dx + 1]; });
-      }
-      return samples;
-    }
-  }
   for (std::size_t plane = 0; plane < n; ++plane) samples[plane] = SamplePlane<Method>(planes[plane], x, y);
   return samples;
 }
