@@ -5,7 +5,7 @@
 #include "Emendo/ColorManagement.h"
 #include "OrvFramework/Color.h"
 #include "color/ManagedColors.h"
-#include "pix/Run.h"
+#include "shared/CodeTable.h"
 
 namespace Orv::ColorManagement {
 
@@ -19,7 +19,7 @@ constexpr int kMovedBySecond = 0x40, kMovedByFirst = 0x80;
 F32::Mask MoveAndWarn(const float* table, int warning, Color& color) {
   if (table == nullptr) return 0;
   const auto [r, g, b, unused] = LookUp(table, color);
-  const Color before = std::exchange(color, PerChannel(Color{r, g, b}, RoundToCode<F32>));
+  const Color before = std::exchange(color, {ToNumbers(ToCodes(r)), ToNumbers(ToCodes(g)), ToNumbers(ToCodes(b))});
 
   // Differences in the dark count less.
   const auto weigh = [](const F32& code) { return Min(code, Floor(Min(code * code * (4 * kPerCode), kWhite<>))); };

@@ -15,10 +15,4 @@ inline constexpr float kWhite = std::is_same_v<Sample, float> ? 1.f : float(std:
 // From such codes to values from 0 to 1.
 inline constexpr float kPerCode = 1 / kWhite<>;
 
-// What a picture of such codes would hold for a value.
-template <class B>
-B RoundToCode(const B& value) {
-  return Pix::Convert<float>(ConvertToInt(Clamp(value, -32768.f, 32767.f)));
-}
-
 }  // namespace Orv
