@@ -13,7 +13,11 @@
 #include "OrvFramework/Lut3D.h"
 #include "OrvFramework/Matrix33.h"
 
-// From the colours of a camera to those of a picture.
+// From the colours of a camera to those of a picture. To develop a raw picture whose white is balanced:
+//
+//   working colours   ConvertFromSensorColorToWorkingColor_throws
+//   rendering table   ComputeRGBLUT_Raw_throws with the same exposure; `rendering.tc` is the curve for the display
+//   display colours   ApplyRenderingLUTAndToneCurves_throws
 //
 // Pictures have signed 16-bit RGB planes, whose codes 0 to 32767 stand for 0 to 1. Output and input may be the same
 // image. Tone curves are tables of floats in the same codes: entry i of 32769 is the output for code i, and the last
@@ -69,7 +73,7 @@ template <int Variant>
 void ConvertFromSensorColorToWorkingColor_throws(const ORVImage& input, const Rect& rect, float exposure,
                                                  const Matrix33<float>& matrix, float gamutSoftness, ORVImage& output);
 
-// The Naka-Rushton curve on each channel, and back.
+// The Naka-Rushton curve on each channel, and back. Tables are indexed by such codes; they are not for a display.
 template <int Variant>
 void ApplyNakaRushton_throws(const ORVImage& input, const Rect& rect, ORVImage& output);
 template <int Variant>
@@ -135,7 +139,7 @@ struct DCPRenderingData {
 struct RenderingData {
   IsRenderingBW renderingBW;  // HSV tables then take the colour out of greys
   Matrix33<float> toneCurveInputMatrix;
-  float renderingExposure;  // in stops
+  float renderingExposure;  // in stops: brightens JPEG pictures, and is taken off the exposure of raw ones
   OneOrThree<Lut> tc;
   Matrix33<float> toneCurveOutputMatrix;
 };

@@ -41,7 +41,7 @@ struct Interpreted {
 namespace AxialGradient {
 struct Interpreted {
   std::array<float, 2> origin;     // x, y
-  std::array<float, 2> direction;  // across the lines
+  std::array<float, 2> direction;  // across the lines, of length 1
   float width;
   float inverseWidth;  // 1 / width
   std::optional<ColorSelectivity::Interpreted> colorSelectivity{};
@@ -108,7 +108,8 @@ struct Interpreted {
 };
 }  // namespace LuminosityMask
 
-// 1 at the centre, a half at `radius`, and 0 outside a square of 2 * `extent`.
+// 1 at the centre, a half at `radius`, and 0 outside a square of 2 * `extent`, which shows if it is small: at twice the
+// radius a ninth is left.
 namespace RadialGradient {
 struct Interpreted {
   std::array<float, 2> center;  // x, y

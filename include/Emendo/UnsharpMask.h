@@ -15,7 +15,8 @@ namespace Orv::UnsharpMask {
 // `threshold` (in steps of 1/255 of white) is taken for noise and left alone, unless the amount is negative. The
 // amounts of the masks add up, and count everywhere.
 //
-// Nothing outside `inputRect` is read: its edge is repeated. The output must be another image. Throws
+// Nothing outside `inputRect` is read: its edge is repeated. What is needed of it is what `InflateROIForBlurMultiscale`
+// (BlurMultiscale.h) names for the larger sigma. The output must be another image. Throws
 // std::runtime_error, before anything is written, for images of another kind, rectangles outside them, missing masks
 // and sigmas that are not finite.
 template <int Variant>

@@ -9,7 +9,7 @@
 namespace Orv {
 
 // A float image of layout Y in the call's common frame. The mask's value at a pixel is the image's inside its
-// valid rect and the outside value everywhere else, neither clamped nor scaled.
+// valid rect and the outside value everywhere else, neither clamped nor scaled. Without an image, that is everywhere.
 struct RasterizedMask {
   float outsideValue{};
   ORVImage image;
