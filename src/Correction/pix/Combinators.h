@@ -128,7 +128,7 @@ class GroupSourceExpr : Dumpable {
   // The same pointers, read in another way.
   template <int Before, int After, class T, int P, int B, int A>
   static auto Regroup(const RowWindow<T, P, 1, 1, B, A>& window) {
-    return RowWindow<T, P, Nc, Nr, Before, After>{window.rows};
+    return RowWindow<T, P, Nc, Nr, Before, After>{window.rows, window.ahead};
   }
   template <int Before, int After, class... Windows>
   static auto Regroup(const ZipWindow<Windows...>& window) {

@@ -18,7 +18,10 @@ class ImageDestinationExpr {
   ImageDestinationExpr(T* data, std::int64_t stride, const Region& region)
       : data_(data), stride_(stride), region_(region) {}
   const Region& GetRegion() const { return region_; }
-  RowTarget<T> Row(std::int64_t y) const { return {{data_ + y * stride_}}; }
+  RowTarget<T> Row(std::int64_t y) const {
+    if (IsTile<T>(region_)) PrefetchTile<true>(data_, stride_, region_, y);
+    return {{data_ + y * stride_}};
+  }
 
  private:
   T* data_;

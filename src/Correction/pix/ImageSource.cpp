@@ -33,6 +33,8 @@ void ImageSourceExpr<T>::Init(const Request& request) {
   const bool leavesRows = wanted.y0 < image.y0 || wanted.y1 > image.y1;
   reader.isCopied = leavesColumns || (leavesRows && plane_.padding == Padding::kZero) ||
                     SharePlaces(request.height, plane_.stride * std::int64_t(sizeof(T)));
+  reader.isTile = IsTile<T>(wanted) && !reader.isCopied;
+  reader.ahead = IsTile<T>(wanted) ? 0 : kImageBytesAhead / std::int64_t(sizeof(T));
   reader.rows.Register(request.consumer, {request.height, request.first, request.last}, wanted);
 }
 
@@ -42,17 +44,7 @@ void ImageSourceExpr<T>::PreferredInputRegion(const Region&) {
 }
 
 template <class T>
-typename ImageSourceExpr<T>::Reader& ImageSourceExpr<T>::FindReader(const void* consumer) {
-  for (Reader& reader : readers_)
-    if (reader.consumer == consumer) return reader;
-  throw Exception("An image source was read by a consumer that had not registered.");
-}
-
-template <class T>
-const T* ImageSourceExpr<T>::Row(Reader& reader, std::int64_t y) const {
-  y = std::max(y, reader.region.y0);  // nothing above is read
-  if (plane_.padding == Padding::kRepeatEdge) y = std::clamp(y, plane_.region.y0, plane_.region.y1 - 1);
-  if (!reader.isCopied) return plane_.data + y * plane_.stride;
+const T* ImageSourceExpr<T>::CopiedRow(Reader& reader, std::int64_t y) const {
   reader.rows.Need(y, y, [&](std::int64_t next) {
     Pad(reader.region, next, reader.rows.template Row<T>(next));
     return 1;

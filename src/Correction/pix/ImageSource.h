@@ -37,6 +37,8 @@ class ImageSourceExpr : Dumpable {
   auto Rows(const RowRequest& request) {
     Reader& reader = FindReader(request.consumer);
     RowWindow<T, 1, 1, 1, Before, After> window;
+    window.ahead = reader.ahead;
+    if (reader.isTile) PrefetchTile<false>(plane_.data, plane_.stride, reader.region, request.y + request.after);
     for (std::int64_t k = -request.before; k <= request.after; ++k) window.Row(0, k) = Row(reader, request.y + k);
     return window;
   }
@@ -52,11 +54,21 @@ class ImageSourceExpr : Dumpable {
     const void* consumer;
     std::weak_ptr<const Run> run;
     Region region{};
-    bool isCopied = false;
+    bool isCopied = false, isTile = false;
+    std::int64_t ahead = 0;  // how far from a sample lies one that should be prefetched
     RowCache rows{{sizeof(T)}};
   };
-  Reader& FindReader(const void* consumer);
-  const T* Row(Reader& reader, std::int64_t y) const;
+  Reader& FindReader(const void* consumer) {
+    for (Reader& reader : readers_)
+      if (reader.consumer == consumer) return reader;
+    throw Exception("An image source was read by a consumer that had not registered.");
+  }
+  const T* Row(Reader& reader, std::int64_t y) const {
+    y = std::max(y, reader.region.y0);  // nothing above is read
+    if (plane_.padding == Padding::kRepeatEdge) y = std::clamp(y, plane_.region.y0, plane_.region.y1 - 1);
+    return reader.isCopied ? CopiedRow(reader, y) : plane_.data + y * plane_.stride;
+  }
+  const T* CopiedRow(Reader& reader, std::int64_t y) const;
   void Pad(const Region& region, std::int64_t y, T* row) const;
 
   ImagePlane<T> plane_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pix/Batch.h"
+#include "pix/Region.h"
 
 // Samples in memory and batches: loads and the one store rule.
 
@@ -34,6 +35,20 @@ D ToSample(S value);
 
 // Images are prefetched this far ahead: among many planes, the processor reads too little ahead by itself.
 inline constexpr int kImageBytesAhead = 2048;
+
+// The rows of a tile end before that, and the processor reads none of them ahead: the row after the next is prefetched
+// as a whole. `samples` is column 0 of row 0 of the frame.
+template <class T>
+bool IsTile(const Region& region) {
+  return region.GetWidth() * std::int64_t(sizeof(T)) < kImageBytesAhead;
+}
+template <bool isWritten, class T>
+void PrefetchTile(const T* samples, std::int64_t stride, const Region& region, std::int64_t y) {
+  constexpr std::int64_t kRowsAhead = 2, kCacheLine = 64 / sizeof(T);
+  if (y + kRowsAhead >= region.y1) return;
+  const T* const row = samples + (y + kRowsAhead) * stride;
+  for (std::int64_t x = region.x0; x < region.x1; x += kCacheLine) __builtin_prefetch(row + x, isWritten);
+}
 
 // Samples as a batch, by value: a 16-bit code 32767 becomes 32767.0. Or one sample as a plain number.
 template <class B, class S>

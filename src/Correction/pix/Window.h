@@ -31,6 +31,7 @@ struct RowWindow {
   static constexpr int kRowCount = (Before + 1 + After) * Nr;
 
   std::array<std::array<const T*, kRowCount>, P> rows{};
+  std::int64_t ahead = 0;  // how far from a sample lies one that should be prefetched; images know it
 
   const T*& Row(int plane, std::int64_t dy, int part = 0) { return rows[plane][(dy + Before) * Nr + part]; }
   const T* Row(int plane, std::int64_t dy, int part = 0) const { return rows[plane][(dy + Before) * Nr + part]; }
@@ -39,9 +40,10 @@ struct RowWindow {
   auto LoadPlane(std::int64_t x, int dy) const {
     if constexpr (Nc * Nr == 1) {
       // The processor itself reads ahead in a few rows only. Codes in a single row mostly come from an image.
-      constexpr int kBytesAhead = kRowCount > 6 ? 128 : kRowCount == 1 && sizeof(T) < 4 ? kImageBytesAhead : 0;
-      if constexpr (kBytesAhead > 0 && !std::is_arithmetic_v<B>)
-        __builtin_prefetch(Row(plane, dy) + x + kBytesAhead / sizeof(T));
+      if constexpr (kRowCount > 6 && !std::is_arithmetic_v<B>)
+        __builtin_prefetch(Row(plane, dy) + x + 128 / sizeof(T));
+      else if constexpr (kRowCount == 1 && sizeof(T) < 4 && !std::is_arithmetic_v<B>)
+        __builtin_prefetch(Row(plane, dy) + x + ahead);
       return LoadBatch<B>(Row(plane, dy) + x);
     } else if constexpr (Nr == 1) {
       std::array<B, Nc> components;
@@ -66,7 +68,7 @@ struct RowWindow {
 
   template <int plane>
   RowWindow<T, 1, Nc, Nr, Before, After> Plane() const {
-    return {{rows[plane]}};
+    return {{rows[plane]}, ahead};
   }
 };
 
@@ -98,7 +100,7 @@ auto ZipWindows(const Windows&... windows) {
 template <class T, int... shape, class... Rest>
   requires(sizeof...(Rest) > 0 && (std::is_same_v<Rest, RowWindow<T, 1, shape...>> && ...))
 auto ZipWindows(const RowWindow<T, 1, shape...>& first, const Rest&... rest) {
-  return RowWindow<T, 1 + int(sizeof...(Rest)), shape...>{{first.rows[0], rest.rows[0]...}};
+  return RowWindow<T, 1 + int(sizeof...(Rest)), shape...>{{first.rows[0], rest.rows[0]...}, first.ahead};
 }
 
 // The windows of a list. A kernel asks for the values that it needs: `values(i)`.
