@@ -54,11 +54,12 @@ Pix::Batch<float, R, 8> LookUp(const std::int16_t* table, const Pix::Batch<float
   return ToNumbers(LookUp(table, ToCodes(code)));
 }
 
-// Runs a graph that needs functions of a code. They get the pixel as well, but don't depend on it. For more pixels than
-// there are codes, the graph gets tables of their values instead.
-template <class Run, class... Functions>
+// Runs a graph that needs functions of a code. They get the pixel as well, but don't depend on it. For pictures with
+// more than `pixelsPerEntry` pixels for each code, the graph gets tables of their values instead. Quick functions need
+// many pixels to pay for a table.
+template <int pixelsPerEntry = 1, class Run, class... Functions>
 void RunWithTables(const Rect& rect, const Run& run, const Functions&... functions) {
-  if (std::int64_t{rect.GetWidth()} * rect.GetHeight() <= kCodes) return run(functions...);
+  if (std::int64_t{rect.GetWidth()} * rect.GetHeight() <= pixelsPerEntry * kCodes) return run(functions...);
 
   const auto tabulate = [](const auto& function) {
     std::vector<float> table(kCodes);
