@@ -40,7 +40,7 @@ inline constexpr int kImageBytesAhead = 2048;
 // as a whole. `samples` is column 0 of row 0 of the frame.
 template <class T>
 bool IsTile(const Region& region) {
-  return region.GetWidth() * std::int64_t(sizeof(T)) < kImageBytesAhead;
+  return !region.IsEmpty() && region.GetWidth() * std::int64_t(sizeof(T)) < kImageBytesAhead;
 }
 template <bool isWritten, class T>
 void PrefetchTile(const T* samples, std::int64_t stride, const Region& region, std::int64_t y) {
