@@ -74,7 +74,9 @@ TEST(DoubleExposure, LeavesNoSpecksInGreys) {
     ASSERT_LE(Expose(color, kBlack, 1, 0.5f, kLuminosity)[0], 3) << grey;
     ASSERT_LE(Expose(kBlack, color, 1, 0.5f, kColor)[0], 3) << grey;
   }
-  EXPECT_EQ(Expose({60000, 60000, 60000}, {65535, 65535, 65535}, 3, 0.5f, kLuminosity), (Color{63481, 63481, 63481}));
+  constexpr Color kWhite{63481, 63481, 63481};
+  EXPECT_EQ(Expose({60000, 60000, 60000}, {65535, 65535, 65535}, 3, 0.5f, kLuminosity), kWhite);
+  EXPECT_EQ(Expose({20, 20, 8}, {62998, 62998, 62998}, 2, 0.5f, kLuminosity), kWhite);  // grey but for its last bits
 }
 
 TEST(DoubleExposure, RepeatsEdgesAndRefusesBeforeItWrites) {

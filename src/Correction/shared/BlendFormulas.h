@@ -53,15 +53,16 @@ inline F16 Saturation(const Color& c) { return Highest(c) - Lowest(c); }
 inline Color ClipColor(const Color& c) {
   const F16 luminosity = Luminosity(c), lowest = Lowest(c), highest = Highest(c);
   Color clipped = c;
-  const auto draw = [&](const F16::Mask& where, const F16& from, float to) {
+  // A grey has no distance to divide by, and rounding can put its luminosity beyond all channels.
+  const auto draw = [&](const F16::Mask& where, const F16& from, const F16::Mask& isGrey, float to) {
     if (!Any(where)) return;
     for (F16& v : clipped) {
       const F16 drawn = (v - luminosity) * (to - luminosity) / (from - luminosity) + luminosity;
-      v = Select(where, Select(from == luminosity, F16(to), drawn), v);  // a grey has no distance to divide by
+      v = Select(where, Select(isGrey, F16(to), drawn), v);
     }
   };
-  draw(lowest < 0.f, lowest, 0.f);
-  draw(highest > 1.f, highest, 1.f);
+  draw(lowest < 0.f, lowest, lowest >= luminosity, 0.f);
+  draw(highest > 1.f, highest, highest <= luminosity, 1.f);
   return clipped;
 }
 
