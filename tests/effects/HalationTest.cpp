@@ -96,6 +96,7 @@ TEST(Halation, RingsLights) {
                               {},
                               {.radius = 14, .levels = 2, .maskSigma = 9},
                               {.radius = 38, .levels = 0},
+                              {.radius = 330, .levels = 3, .maskSigma = 90, .threshold = 0.1f},
                               {.hue = 30},
                               {.radius = 21, .levels = 2, .hue = 300}}) {
     std::vector<Field> colors, work;

@@ -82,9 +82,10 @@ void ApplyHalation_throws(const ORVImage& input, const Rect& inputRect, const Re
   PRECONDITION(levels <= 31 && "Too many levels.");
 
   const Pix::Region all = Pix::ToRegion(inputRect), picture = Reduce(all, levels);
-  // Beyond the picture's size lights only get wider outside it.
-  const int radius = int(std::min<std::int64_t>(haloRadius >> levels, picture.GetWidth() + picture.GetHeight()));
   const float scale = std::ldexp(1.f, -levels);
+  // Beyond the picture's size lights only get wider outside it, where the blur sees them for five sigmas.
+  const auto seen = std::int64_t(std::min(4096.f, 5 * std::abs(scale * maskSigma)));
+  const int radius = int(std::min<std::int64_t>(haloRadius >> levels, picture.GetWidth() + picture.GetHeight() + seen));
 
   // One halved picture serves all, unless a part runs by itself: then each part has its own.
   const auto halve = [&] { return Pix::Toolbox::ReducePicture<kMeans>(levels, source, all); };
