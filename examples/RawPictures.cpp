@@ -43,9 +43,10 @@ void BrightenCorners(const ORVImage& input, ORVImage& output) {
 }
 
 // A sensor sees more green than red and blue, and white balance multiplies these. The evening is exposed so long that
-// the green of the sun is clipped. Darkened afterwards, the sun is pink.
+// the green of the sun is clipped. Balanced and darkened, the sun is pink; recovered, it stays white.
 constexpr std::array<float, 3> kScales{1.9f, 1, 1.6f};
 constexpr float kExposure = 1.5f, kDarker = 1 / 1.9f;
+constexpr std::array<float, 3> kDarkerScales{kDarker * kScales[0], kDarker, kDarker* kScales[2]};
 
 ORVImage Expose(const ORVImage& input) {
   ORVImage raw = MakeColour(input.GetValidRect());
@@ -55,16 +56,15 @@ ORVImage Expose(const ORVImage& input) {
   });
   return raw;
 }
-void Develop(ORVImage& picture, float exposure) {
+void Develop(ORVImage& picture) {
   Fill(picture, [&](int x, int y, int channel) {
-    return std::pow(exposure * At<short>(picture, x, y, channel) / 32767, 1 / 2.2f) * 32767;
+    return std::pow(At<short>(picture, x, y, channel) / 32767.f, 1 / 2.2f) * 32767;
   });
 }
 
 void BalanceClippedSun(const ORVImage& input, ORVImage& output) {
-  const std::array scales{kDarker * kScales[0], kDarker * kScales[1], kDarker * kScales[2]};
-  Orv::WhiteBalanceRAW::ApplyScaleAndClamp_throws<2>(Expose(input), input.GetValidRect(), scales, 32767, output);
-  Develop(output, 1);
+  Orv::WhiteBalanceRAW::ApplyScaleAndClamp_throws<2>(Expose(input), input.GetValidRect(), kDarkerScales, 32767, output);
+  Develop(output);
 }
 
 // The mean colours of cells of 16 x 16 pixels, as far as these are not clipped. Where all are, the light was white.
@@ -97,10 +97,10 @@ void RecoverSun(const ORVImage& input, ORVImage& output) {
     for (int i = 0; i < 200; ++i) weights.table.push_back(std::exp(-float(i) / (100 * width)));
     return weights;
   };
-  RecoverHighlightsAndApplyWBScales_LinearRGB_throws<2>(raw, 0, input.GetValidRect(), kScales[0], kScales[1],
-                                                        kScales[2], 32767, true, FindHues(raw), falling(1),
-                                                        falling(0.5f), falling(0.2f), nullptr, false, {}, output);
-  Develop(output, kDarker);
+  RecoverHighlightsAndApplyWBScales_LinearRGB_throws<2>(
+      raw, 0, input.GetValidRect(), kDarkerScales[0], kDarkerScales[1], kDarkerScales[2], 32767, true, FindHues(raw),
+      falling(1), falling(0.5f), falling(0.2f), nullptr, false, {}, output);
+  Develop(output);
 }
 
 // Nine views of the same picture, in three rows.

@@ -123,6 +123,21 @@ TEST(RecoverHighlights, DoesToEachPixelWhatItWouldDoAlone) {
     }
 }
 
+TEST(RecoverHighlights, KeepsWhiteWhateverTheHueAroundIt) {
+  Recovery correct;
+  correct.whiteLevel = 9000;
+  const Orv::Rect all(0, 0, 72, 48);
+  for (const std::array<float, 3>& scales : {std::array{1.5f, 0.24f, 0.6f}, {2, 0.1f, 2.3f}, {0.5f, 2.8f, 2}}) {
+    correct.scales = scales;
+    ORVImage picture = MakeColour(all);
+    Fill(picture, [](int x, int, int channel) { return x % 9 == 0 && channel == 1 ? 7000 : 9001 + 300 * x; });
+    correct(picture, all, picture);
+    ForEachSample(picture, [](auto code, int x, int, int) {
+      if (x % 9 > 0) ASSERT_EQ(code, 32767);
+    });
+  }
+}
+
 TEST(RecoverHighlights, ScalesRedAndBlueByTheGainMap) {
   Orv::GainMap map;
   ASSERT_TRUE(map.Init(2, 2, {0, 0, 41, 21}, {0, 0}));

@@ -11,10 +11,11 @@ namespace {
 
 // The weight of a hue by how well a pixel's channels, from 0 to 1, keep its ratios. All are in the order of the hue's
 // channels, the lowest first.
-F16 Agree(const Color& channels, const F16& middleByLowest, const F16& highestByMiddle, const WeightTable& weights) {
+[[gnu::always_inline]] inline F16 Agree(const Color& channels, const F16& middleByLowest, const F16& highestByMiddle,
+                                        const WeightTable& weights) {
   const auto difference = [](const F16& expected, const F16& found) {
-    const F16 difference = Abs(found - expected), white = Min(expected, found) - 0.75f;
-    return Select(white > 0.f, (1.f - white * white * 16.f) * difference, difference);  // clipped channels tell less
+    const F16 nearWhite = Max(Fma(Min(expected, found), 4.f, -3.f), 0.f);  // 0 to 1 in the highest quarter
+    return (1.f - nearWhite * nearWhite) * Abs(found - expected);          // clipped channels tell less
   };
   const auto& [lowest, middle, highest] = channels;
   const F16 expected = middleByLowest * lowest;
@@ -68,8 +69,8 @@ SurroundingHues::SurroundingHues(const HueMapParameters& map, const HlrLUTParame
 
 Color SurroundingHues::operator()(const Color& color, const Color& scales, const F16& x, float y) const {
   const F16 brightness = Highest(color) / kWhite<>;
-  const auto isDark = brightness < 0.25f;
-  if (All(isDark)) return color;
+  const auto needsNone = (brightness < 0.25f) | (Lowest(color) >= kWhite<>);  // white stays white, whatever its hue was
+  if (All(needsNone)) return color;
 
   // Each pixel looks at the 3 x 3 cells around it. A batch goes through those of all its pixels.
   const Color channels = kPerCode * color;
@@ -102,7 +103,7 @@ Color SurroundingHues::operator()(const Color& color, const Color& scales, const
   for (int i = 0; i < 3; ++i) {
     const F16 clipped = Min(color[i] * scales[i], kWhite<>) / scales[i];
     const F16 recovered = (hue[i] - clipped) * confidence + clipped;
-    result[i] = Select(isDark, color[i], (color[i] - recovered) * own + recovered);
+    result[i] = Select(needsNone, color[i], (color[i] - recovered) * own + recovered);
   }
   return result;
 }

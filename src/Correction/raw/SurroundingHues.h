@@ -14,8 +14,15 @@ class WeightTable {
  public:
   WeightTable(const HlrLUTParameters& parameters, float beyond);
   F16 operator()(const F16& value) const {
-    const Pix::I16 i = ConvertToInt(value * scale_);
-    return Gather(entries_.data(), Select((i >= 0) & (i < last_), i, last_));
+    // Without a sign, negative numbers lie beyond the table too. Entries are read one by one: gathering is slower.
+    const auto i = Min(Pix::Convert<std::uint32_t>(ConvertToInt(value * scale_)), std::uint32_t(last_));
+    return F16::Map([&, entries = entries_.data()](int k) {
+      std::uint64_t pairs[4];
+      std::memcpy(pairs, &i.v[k], sizeof pairs);
+      return [&]<int... n>(std::integer_sequence<int, n...>) {
+        return F16::Vec{entries[std::uint32_t(pairs[n / 2] >> n % 2 * 32)]...};
+      }(std::make_integer_sequence<int, 8>());
+    });
   }
 
  private:
