@@ -12,9 +12,9 @@ namespace Orv {
 struct GainMap {
   using Vector = VecBase2D_T<int, Details::VectorTag>;
 
-  // Makes a grid of zeros whose corners lie on the corner pixels of an area. The offset leads from the pixels of a
-  // caller to those of the area. False, and a log record: an area narrower or lower than two pixels, or a grid of an
-  // impossible size.
+  // Lays a grid over an area: its corners lie on the area's corner pixels. Gains that the map has already are kept, new
+  // ones are 0. The offset leads from the pixels of a caller to those of the area. False, and a log record: an area
+  // narrower or lower than two pixels, or a grid of an impossible size.
   EMENDO_API bool Init(int gridWidth, int gridHeight, const Rect& area, const Vector& areaOffset);
 
   // The gain of a plane at a pixel, linear between the points of the grid; outside the area that of its edge. In mode 1

@@ -20,7 +20,8 @@ Orv::GainMap MakeMap() {
 }
 
 TEST(GainMap, IsLinearBetweenItsPoints) {
-  const Orv::GainMap map = MakeMap();
+  Orv::GainMap map = MakeMap();
+  EXPECT_TRUE(map.Init(3, 3, {10, 20, 5, 5}, {10, 20}));  // keeps its gains
   EXPECT_EQ(map.scaleX, 0.5f);
   struct Case {
     int x, y, plane;

@@ -15,7 +15,7 @@ bool GainMap::Init(int gridWidth, int gridHeight, const Rect& area, const Vector
     return false;
   }
   width = gridWidth, height = gridHeight, planes = kPlanes;
-  gains.assign(std::size_t(width) * height * planes, 0.f);
+  gains.resize(std::size_t(width) * height * planes);
   coveredArea = area, offset = areaOffset;
   if (area.GetWidth() <= 1 || area.GetHeight() <= 1) {
     LogFormatted("{}:{} : Invalid covered area", kFunction, 108);
