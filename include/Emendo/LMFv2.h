@@ -35,7 +35,7 @@ struct Interpreted {
 }  // namespace ColorSelectivity
 
 // All shapes end alike. `referenceLuma` is the brightness that the adjustment means; it is needed for the strength.
-// Where `rect`, which bounds the shape, misses the part that is made, the shape covers nothing.
+// `rect` bounds the shape, which covers nothing beyond: there pixels stay as they are, unless the shape is inverted.
 
 // Rises from a line at `origin` to another, `width` further on.
 namespace AxialGradient {

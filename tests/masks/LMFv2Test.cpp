@@ -246,30 +246,33 @@ TEST(Rasterize, RefusesBeforeItWrites) {
             "none");
 }
 
-// Also where a shape misses a tile.
-const TiledTest tiled("Rasterize", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar, Orv::kSampleType32f,
-                      Orv::kSampleLayoutY, [](const ORVImage&, const Orv::Rect& rect, ORVImage& output) {
-                        static const auto reference = Convert(Rainbow, {0, 0, 150, 83});
-                        constexpr Orv::Rect everywhere(-100, -100, 400, 400), square(42, 27, 33, 33);
-                        RadialGradient::Interpreted round{{58, 43},           9,  1.5f, {},    {},
-                                                          {0.2f, true, 0.6f}, {}, 16,   square};
-                        const Geometry dark = round;
-                        round.colorSelectivity = {{9000, 2000, -3000}, {0.02f, 0.02f, 0.02f}};
-                        const std::vector<Geometry> geometries{
-                            Background::Interpreted{0.3f},
-                            AxialGradient::Interpreted{{-10, 10}, {0.6f, 0.8f}, 90, 1 / 90.f, {}, {}, kAdd, everywhere},
-                            dark,
-                            HueMask::Interpreted{100, 130, 200, 260, 0, {}, {0, false, 0.9f}, everywhere},
-                            round,
-                            GeometryFromBitmap::Interpreted<Brush>{
-                                MakeBitmap({3, 3, 19, 22}, [](int x, int y) { return float(x * y % 7) / 7; }),
-                                1,
-                                {},
-                                {},
-                                kAdd,
-                                everywhere},
-                        };
-                        Rasterize<2>(geometries, Orv::kMaskOnly, reference, output, 0, rect);
-                      });
+// Also where a shape misses a tile, or a part of it.
+TiledTest::Correction PaintAllKinds(Orv::NeedsLumaXStrength needsStrength) {
+  return [=](const ORVImage&, const Orv::Rect& rect, ORVImage& output) {
+    static const auto reference = Convert(Rainbow, {0, 0, 150, 83});
+    static const auto bitmap = MakeBitmap({3, 3, 19, 22}, [](int x, int y) { return float(x * y % 7) / 7; });
+    constexpr Orv::Rect everywhere(-100, -100, 400, 400), square(42, 27, 33, 33);
+    RadialGradient::Interpreted round{{58, 43}, 9, 1.5f, {}, 0.3f, {0.2f, true, 0.6f}, {}, 16, square};
+    const Geometry dark = round;
+    round.colorSelectivity = {{9000, 2000, -3000}, {0.02f, 0.02f, 0.02f}};
+    const Geometry darkColor = round;
+    round.blend = {0.9f, false, 0.7f};
+    round.referenceLuma = 0.8f;
+    const std::vector<Geometry> geometries{
+        Background::Interpreted{0.3f},
+        AxialGradient::Interpreted{{-10, 10}, {0.6f, 0.8f}, 90, 1 / 90.f, {}, 0.6f, kAdd, everywhere},
+        dark,
+        HueMask::Interpreted{100, 130, 200, 260, 0, 0.1f, {0, false, 0.9f}, everywhere},
+        darkColor,
+        round,
+        GeometryFromBitmap::Interpreted<Brush>{bitmap, 1, {}, 0.4f, kAdd, {6, 6, 38, 44}},
+    };
+    Rasterize<2>(geometries, needsStrength, reference, output, 0, rect);
+  };
+}
+const TiledTest maskInTiles("Rasterize", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar, Orv::kSampleType32f,
+                            Orv::kSampleLayoutY, PaintAllKinds(Orv::kMaskOnly));
+const TiledTest strengthInTiles("RasterizeWithStrength", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar,
+                                Orv::kSampleType32f, Orv::kSampleLayoutYA_Planar, PaintAllKinds(Orv::kMaskAndStrength));
 
 }  // namespace

@@ -66,7 +66,9 @@ B Cover(const HueMask::Interpreted& mask, const Pix::RGB<B>& planes) {
       ((hue >= first) & (hue <= last)) | ((start == first) & (hue == first)) | ((last == end) & (hue == end));
   const auto isRising = (hue >= start) & (hue < first), isFalling = (hue > last) & (hue <= end);
   if (!Any(isInside | isRising | isFalling)) return 0.f;
-  const B slope = Select(isRising, hue - start, end - hue) / Select(isRising, first - start, end - last);
+  B slope = 0.f;
+  if (Any(isRising | isFalling))
+    slope = Select(isRising, hue - start, end - hue) / Select(isRising, first - start, end - last);
 
   const B highest = Max(Max(red, green), blue), range = highest - Min(Min(red, green), blue);
   const B full = 4.f * highest / (3.f * highest + 1.f);  // the range of a pure colour

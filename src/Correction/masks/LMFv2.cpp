@@ -16,11 +16,13 @@ using Pix::F32, Pix::FloatLink;
 template <class T, class... Others>
 inline constexpr bool kIsAnyOf = (std::is_same_v<T, Others> || ...);
 
+constexpr Pix::Region kNowhere{0, 0, 0, 0};
+
 // A shape that leaves its mark on the output.
 struct Shape {
   const Geometry* geometry;
   Blend::Interpreted blend;
-  bool isHere;  // else it covers nothing of the output
+  Pix::Region bounds;  // it covers nothing beyond
   const ColorSelectivity::Interpreted* colorSelectivity = nullptr;
   float luma = 0;
   std::size_t bitmap = 0;  // its place in the painting's list
@@ -42,15 +44,18 @@ Painting Prepare(std::span<const Geometry> geometries, bool hasStrength, const F
     PRECONDITION(image != nullptr && "Missing bitmap.");
     const Pix::Region picture = Pix::ToRegion(image->GetValidRect());
     const auto source = Pix::Grey<const float>(*image, image->GetValidRect());
-    shape.isHere = !picture.IsEmpty();
     shape.bitmap = painting.bitmaps.size();
-    if (shape.isHere) painting.bitmaps.push_back(ChangeLevel(levelShift, source, picture));
+    if (picture.IsEmpty())
+      shape.bounds = kNowhere;
+    else
+      painting.bitmaps.push_back(ChangeLevel(levelShift, source, picture));
   };
   const auto add = [&]<class G>(const G& geometry, Shape shape) {
-    if (!shape.isHere && !shape.blend.invert) return;
+    const bool isHere = !shape.bounds.IsEmpty();
+    if (!isHere && !shape.blend.invert) return;
     if constexpr (requires { geometry.colorSelectivity; })
       if (geometry.colorSelectivity) shape.colorSelectivity = &*geometry.colorSelectivity;
-    if (shape.isHere) {
+    if (isHere) {
       if constexpr (requires { geometry.mask; }) readBitmap(geometry.mask.get(), geometry.levelShift, shape);
       if constexpr (requires { geometry.depthMap; }) readBitmap(geometry.depthMap.get(), geometry.levelShift, shape);
       if (shape.colorSelectivity || kIsAnyOf<G, HueMask::Interpreted, LuminosityMask::Interpreted>) {
@@ -70,7 +75,7 @@ Painting Prepare(std::span<const Geometry> geometries, bool hasStrength, const F
           if constexpr (std::is_same_v<G, Background::Interpreted>)
             throw std::runtime_error("Not Implemented");
           else
-            add(g, {&geometry, g.blend, g.rect.TestIntersection(rect)});
+            add(g, {&geometry, g.blend, g.rect.TestIntersection(rect) ? Pix::ToRegion(g.rect) : kNowhere});
         },
         geometry);
   return painting;
@@ -101,54 +106,92 @@ F32 BlendColors(const F32& mask, float target, const F32& weight, const F32& wei
          (1e-6f + odds - weight * odds + weightOfOdds * odds);
 }
 
-// Lays a shape over the mask, and its brightness over that which the mask means.
-template <bool hasStrength, class G, class At>
-void Add(const G& geometry, const Shape& shape, const At& at, F32& mask, F32& luma) {
+// The mask of some pixels, and the brightness that it means.
+struct Painted {
+  F32 mask, luma;
+};
+
+// Moves both towards those of a shape that covers the pixels so far, and matches their colour so well.
+template <bool hasStrength>
+[[gnu::always_inline]] inline Painted Blend(const Shape& shape, const Painted& before, const F32& coverage,
+                                            const F32& match) {
   const auto& [target, invert, opacity] = shape.blend;
-  const auto weigh = [&](const F32& coverage) { return opacity * (invert ? 1.f - coverage : coverage); };
-  const F32 coverage = shape.isHere ? FindCoverage(geometry, shape, at) : F32(0.f), before = mask;
+  const auto weigh = [&](const F32& value) { return opacity * (invert ? 1.f - value : value); };
+  const auto& [mask, luma] = before;
   F32 weight;
+  Painted after = before;
   if (shape.colorSelectivity) {
-    const F32 match = shape.isHere ? MatchColor(*shape.colorSelectivity, Plane<0>(at)(0)) : F32(0.f);
     const F32 match2 = match * match, match4 = match2 * match2, match8 = match4 * match4;
     weight = weigh(coverage * match);
-    mask = BlendColors(before, target, weight, weigh(coverage * (match8 * match8)));
+    after.mask = BlendColors(mask, target, weight, weigh(coverage * (match8 * match8)));
   } else {
     weight = weigh(coverage);
-    mask = Lerp(weight, before, target);
+    after.mask = Lerp(weight, mask, target);
   }
   if constexpr (hasStrength) {
-    if (All((before == 0.f) | (luma == shape.luma)))
-      luma = shape.luma;  // as the formula has it
+    if (All((mask == 0.f) | (luma == shape.luma)))
+      after.luma = shape.luma;  // as the formula has it
     else
-      luma = Lerp(weight, Lerp(Sqrt(Sqrt(Max(before, 0.f))), F32(shape.luma), luma), shape.luma);
+      after.luma = Lerp(weight, Lerp(Sqrt(Sqrt(Max(mask, 0.f))), F32(shape.luma), luma), shape.luma);
   }
+  return after;
 }
 
 // Shapes are visited for 64 pixels at a time: a visit takes as long as a gradient.
 using Strip = Pix::Batch<float, 8, 8>;
+using PaintedStrip = std::array<Painted, Strip::kPixels / F32::kPixels>;
+
+template <bool hasStrength, class At>
+void Add(const Shape& shape, const At& at, PaintedStrip& strip) {
+  std::visit(
+      [&](const auto& geometry) {
+        auto part = at.template As<F32>();
+        for (Painted& painted : strip) {
+          const F32 match = shape.colorSelectivity ? MatchColor(*shape.colorSelectivity, Plane<0>(part)(0)) : F32(0.f);
+          painted = Blend<hasStrength>(shape, painted, FindCoverage(geometry, shape, part), match);
+          part.column += F32::kPixels;
+        }
+      },
+      *shape.geometry);
+}
+
+// Where a shape covers nothing, pixels stay as they are, unless it is inverted.
+template <bool hasStrength, class At>
+void AddWithinBounds(const Shape& shape, const At& at, PaintedStrip& strip) {
+  const auto& [x0, y0, x1, y1] = shape.bounds;
+  const std::int64_t first = x0 - at.column, end = x1 - at.column;
+  const bool isHere = y0 <= at.row && at.row < y1 && first < Strip::kPixels && end > 0;
+  if (isHere && first <= 0 && end >= Strip::kPixels) return Add<hasStrength>(shape, at, strip);
+  PaintedStrip beyond = strip;
+  if (shape.blend.invert)
+    for (Painted& painted : beyond) painted = Blend<hasStrength>(shape, painted, 0.f, 0.f);
+  if (!isHere) {
+    strip = beyond;
+    return;
+  }
+  Add<hasStrength>(shape, at, strip);
+  for (std::size_t i = 0; i < strip.size(); ++i) {
+    const F32 pixel = Pix::Columns<F32>(i * F32::kPixels);
+    const auto isInside = (pixel >= float(first)) & (pixel < float(end));
+    strip[i] = {Select(isInside, strip[i].mask, beyond[i].mask), Select(isInside, strip[i].luma, beyond[i].luma)};
+  }
+}
 
 template <bool hasStrength>
 auto Paint(float background, const Painting& painting) {
   const auto inputs = Pix::Zip(Pix::Zip(painting.references), Pix::Zip(painting.bitmaps));
   return Pix::Kernel<Strip>(inputs, [background, &shapes = painting.shapes](const auto& at) {
-    std::array<F32, Strip::kPixels / F32::kPixels> mask, luma;
-    mask.fill(background);
-    luma.fill(0.5f);
-    for (const Shape& shape : shapes)
-      std::visit(
-          [&](const auto& geometry) {
-            auto part = at.template As<F32>();
-            for (std::size_t i = 0; i < mask.size(); ++i, part.column += F32::kPixels)
-              Add<hasStrength>(geometry, shape, part, mask[i], luma[i]);
-          },
-          *shape.geometry);
-    if constexpr (hasStrength) {
-      for (std::size_t i = 0; i < mask.size(); ++i) luma[i] = FindOdds(mask[i]) * luma[i];
-      return std::array{std::bit_cast<Strip>(mask), std::bit_cast<Strip>(luma)};
-    } else {
-      return std::bit_cast<Strip>(mask);
-    }
+    PaintedStrip strip;
+    strip.fill({background, 0.5f});
+    for (const Shape& shape : shapes) AddWithinBounds<hasStrength>(shape, at, strip);
+    const auto join = [&](const auto& value) {
+      return std::bit_cast<Strip>(std::array{value(strip[0]), value(strip[1])});
+    };
+    const Strip mask = join([](const Painted& painted) { return painted.mask; });
+    if constexpr (hasStrength)
+      return std::array{mask, join([](const Painted& painted) { return FindOdds(painted.mask) * painted.luma; })};
+    else
+      return mask;
   });
 }
 
