@@ -8,8 +8,8 @@
 //
 //   PRECONDITION(image.GetSampleLayout() == Orv::kSampleLayoutY && "Incompatible sample layout.");
 //
-// throws std::runtime_error with the whole expression and " ; precondition failed.". All checks of a
-// correction come before its first written sample.
+// throws std::runtime_error with the whole expression and " ; precondition failed.". All checks of a correction come
+// before its first written sample. New ones use PRECONDITION; the others keep texts that hosts know.
 
 namespace Pix::Detail {
 [[noreturn]] void FailPrecondition(const char* condition);

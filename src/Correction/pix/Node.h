@@ -26,6 +26,8 @@ struct Run {
 
 // What a consumer will read of a node: `region` in all, `height` rows at a time. While the graph produces its row y,
 // these lie between y * scale + first and y * scale + last; those before y * scale + fresh have been read before.
+// A kernel that reads two rows above its own and one below has first = -2, fresh = last = 1 and height = 4. One that
+// halves a picture reads the rows 2y and 2y + 1: scale = 2, first = fresh = 0, last = 1 and height = 2.
 struct Request {
   Region region;
   std::shared_ptr<Run> run;
