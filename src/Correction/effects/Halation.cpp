@@ -87,12 +87,13 @@ void ApplyHalation_throws(const ORVImage& input, const Rect& inputRect, const Re
   const auto seen = std::int64_t(std::min(4096.f, 5 * std::abs(scale * maskSigma)));
   const int radius = int(std::min<std::int64_t>(haloRadius >> levels, picture.GetWidth() + picture.GetHeight() + seen));
 
-  // One halved picture serves all, unless a part runs by itself: then each part has its own.
+  // One halved picture serves all, and is kept where parts run by themselves. At full size they read the source again.
   const auto halve = [&] { return Pix::Toolbox::ReducePicture<kMeans>(levels, source, all); };
   const unsigned mostLevels = std::max({unsigned(levels), Pix::Toolbox::FindBlurScale(scale * maskSigma).levels,
                                         Pix::Toolbox::FindBlurScale(scale * colorSigma).levels});
   const bool isOneRun = radius <= kFarthestStep && mostLevels <= Pix::Toolbox::kLevelsAtOnce;
-  const auto small = [&, shared = halve()] { return isOneRun ? shared : halve(); };
+  const auto halved = isOneRun || levels == 0 ? halve() : Pix::MakeLink(Pix::Keep(halve(), picture));
+  const auto small = [&] { return isOneRun || levels > 0 ? halved : halve(); };
 
   const auto ring = Pix::Kernel<F16>(
       Pix::Zip(Widen(FindHighlights(small(), threshold), picture, radius), FindHighlights(small(), threshold)),
