@@ -31,7 +31,9 @@ inline Color Ratios(Color hue) {
 inline Color Balance(const Color& color, const Color& ratios, const Color& scales) {
   Color limits, result;
   for (int i = 0; i < 3; ++i) limits[i] = kWhite * ratios[i] * scales[i];
-  const int top = int(std::max_element(limits.begin(), limits.end()) - limits.begin());
+  int top = 0;  // the last one of several
+  for (int i = 1; i < 3; ++i)
+    if (limits[i] >= limits[top]) top = i;
   for (int i = 0; i < 3; ++i) {
     const float knee = i == top ? 0.75f : std::min(0.75f, limits[i] * (0.75f / limits[top]));
     result[i] = Bend(scales[i] * color[i], limits[i], knee * std::min(kWhite, limits[i]));

@@ -44,7 +44,9 @@ inline Color Balance(const Color& color, const Color& ratios, const Color& scale
   const Color limits{limit(0), limit(1), limit(2)};
   const F16 highest = Highest(limits), kneeByLimit = 0.75f / highest;
   const auto balance = [&](int i) {
-    const F16 knee = Select(limits[i] == highest, F16(0.75f), Min(limits[i] * kneeByLimit, 0.75f));
+    auto isHighest = limits[i] == highest;  // the last one of several
+    for (int later = i + 1; later < 3; ++later) isHighest = isHighest & (limits[later] < highest);
+    const F16 knee = Select(isHighest, F16(0.75f), Min(limits[i] * kneeByLimit, 0.75f));
     return Bend(scales[i] * color[i], limits[i], knee * Min(limits[i], kWhite<>));
   };
   return {balance(0), balance(1), balance(2)};
