@@ -65,6 +65,17 @@ TEST(RenderingTables, RenderJpegColors) {
   }
 }
 
+// The last node of an axis may lie beyond white.
+TEST(RenderingTables, KeepWhatIsBrighterThanWhiteUntilTheFirstMatrix) {
+  constexpr Matrix33<float> kOne{{1, 0, 0, 0, 1, 0, 0, 0, 1}}, kHalf{{0.5f, 0, 0, 0, 0.5f, 0, 0, 0, 0.5f}};
+  const Lut curve = MakeCurve(Identity);
+  const RenderingData rendering{IsRenderingBW::kNo, kOne, 0, {curve}, kOne};
+  Storage cells({1, 1, 1}, 4);
+  cells.GetData() = {65534, 65534, 65534, 0};
+  ComputeRGBLUT_JPEG_throws<2>(JPEGTC::kNakaRushton, cells, 0, 4, kHalf, kOne, curve, curve, kOne, rendering, cells);
+  EXPECT_NEAR(cells.GetData()[0], InverseNakaRushton(NakaRushton(2) * std::pow(0.5, 1 / 2.2)), 1e-5);
+}
+
 TEST(RenderingTables, TellHowColorsShift) {
   for (const auto isBW : {IsRenderingBW::kNo, IsRenderingBW::kYes}) {
     const RenderingData rendering = MakeRendering(isBW);

@@ -73,7 +73,8 @@ class JpegRendering {
   template <class Color>
   Color Decode(const Color& codes, const Color& color) const {
     if (jpegTC_ == JPEGTC::kCurve) return kPerCode * inputCurve_(codes);
-    return jpegTC_ == JPEGTC::kNakaRushton ? NakaRushtonHuePreserving(Clamp(color, 0.f, 1.f)) : Color{};
+    if (jpegTC_ != JPEGTC::kNakaRushton) return {};
+    return NakaRushtonHuePreserving(PerChannel(color, [](const auto& value) { return Max(value, 0.f); }));
   }
 
   JPEGTC jpegTC_;
