@@ -6,6 +6,7 @@
 #include "color/ToneCurves.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
+#include "shared/CodeTable.h"
 
 namespace Orv::ColorRendering {
 
@@ -24,12 +25,15 @@ class Coding {
       PRECONDITION(tcJPEGInv);
     }
     if (tcJPEG) encode_.emplace(*tcJPEG);
-    if (tcJPEGInv) decode_.emplace(*tcJPEGInv);
+    if (tcJPEGInv) {
+      decode_ = tcJPEGInv->BufferAs<float>();
+      PRECONDITION(tcJPEGInv->Size() >= kCodes && "The table is too short.");
+    }
   }
 
   Color Decode(const Color& codes) const {
     if (isLinear_) return kPerCode * codes;
-    if (jpegTC_ == JPEGTC::kCurve) return kPerCode * PerChannel(codes, *decode_);
+    if (jpegTC_ == JPEGTC::kCurve) return kPerCode * PerChannel(codes, [this](const F32& code) { return Read(code); });
     if (jpegTC_ == JPEGTC::kNakaRushton) return InverseNakaRushtonHuePreserving(Clamp(kPerCode * codes, 0.f, 1.f));
     return {};
   }
@@ -40,11 +44,23 @@ class Coding {
   F32 Encode(const F32& grey) const { return HasCurves() ? (*encode_)(kWhite<> * grey) : NakaRushton(grey) * kWhite<>; }
 
  private:
+  // The entries for whole codes, taken out by pairs: faster here than the processor's gathers.
+  F32 Read(const F32& codes) const {
+    const auto indices = ConvertToInt(Clamp(codes, 0.f, kWhite<>));
+    return F32::Map([&](int k) {
+      const auto pairs = reinterpret_cast<Pix::Vector<std::uint64_t, 4>>(indices.v[k]);
+      const auto even = [&](int i) { return decode_[std::uint32_t(pairs[i])]; };
+      const auto odd = [&](int i) { return decode_[pairs[i] >> 32]; };
+      return F32::Vec{even(0), odd(0), even(1), odd(1), even(2), odd(2), even(3), odd(3)};
+    });
+  }
+
   bool HasCurves() const { return !isLinear_ && jpegTC_ == JPEGTC::kCurve; }
 
   bool isLinear_;
   JPEGTC jpegTC_;
-  std::optional<FloatTable> encode_, decode_;
+  std::optional<FloatTable> encode_;
+  const float* decode_ = nullptr;  // an entry for each code
 };
 
 // A table of what becomes of hues, saturations and values. It borrows the cells.

@@ -51,26 +51,32 @@ B GetGrey(const Pix::RGB<B>& color) {
   return 0.34375f * color[0] + 0.40625f * color[1] + 0.25f * color[2];
 }
 
+// For colours near the surface or beyond it, given by their distances from the grey.
 template <class Knee, class B>
-Pix::RGB<B> CompressGamut(const Knee& knee, const Pix::RGB<B>& color) {
+[[gnu::noinline]] Pix::RGB<B> DrawToGrey(const Knee& knee, const Pix::RGB<B>& distances, const B& grey) {
   constexpr float kLeast = 0x1p-16f;
-  const B grey = GetGrey(color);
-  const auto draw = [&](const B& factor) {
-    return PerChannel(color, [&](const B& channel) { return Clamp((channel - grey) * factor + grey, 0.f, 1.f); });
-  };
-  // Most colours lie well before the knee. Their distance is less than 1.32 times that of any channel.
-  const float least = 1 - knee.start / 1.32f;
-  const B lowest = Min(Min(color[0], color[1]), color[2]), highest = Max(Max(color[0], color[1]), color[2]);
-  if (All((lowest >= grey * least) & (1.f - highest >= (1.f - grey) * least))) return draw(1.f);
-
   const B toBlack = -1.f / Max(grey, kLeast), toWhite = 1.f / Max(1.f - grey, kLeast);
-  const auto [r, g, b] = PerChannel(color, [&](const B& channel) {
-    const B distance = (channel - grey) * Select(channel < grey, toBlack, toWhite), square = distance * distance;
+  const auto [r, g, b] = PerChannel(distances, [&](const B& distance) {
+    const B relative = distance * Select(distance < 0.f, toBlack, toWhite), square = relative * relative;
     return square * square;
   });
   const B n = Sqrt(Sqrt(r + g + b)), inverse = 1.f / n;
   const B factor = Select(n <= knee.start, 1.f, Select(n >= knee.end, inverse, knee(n, inverse)));
-  return draw(factor);
+  return PerChannel(distances, [&](const B& distance) { return Clamp(distance * factor + grey, 0.f, 1.f); });
+}
+
+template <class Knee, class B>
+[[gnu::always_inline]] inline Pix::RGB<B> CompressGamut(const Knee& knee, const Pix::RGB<B>& color) {
+  const B grey = GetGrey(color);
+  const Pix::RGB<B> distances = PerChannel(color, [&](const B& channel) { return channel - grey; });
+  // Most colours lie well before the knee, and so inside the range, which only rounding may leave. Their distance is
+  // less than 1.32 times that of any channel.
+  const auto& [red, green, blue] = distances;
+  const float most = knee.start / 1.32f;
+  const auto isBefore =
+      (Min(Min(red, green), blue) >= grey * -most) & (Max(Max(red, green), blue) <= (1.f - grey) * most);
+  if (knee.start < 0.01f || !All(isBefore)) return DrawToGrey(knee, distances, grey);
+  return PerChannel(distances, [&](const B& distance) { return Min(distance + grey, 1.f); });
 }
 
 // Scales, and the gamut that their colours are drawn back into.
