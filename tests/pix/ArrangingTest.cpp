@@ -92,6 +92,23 @@ TEST(Arranging, CountsWhatItWrites) {
   EXPECT_EQ(histogram[10], 3);
 }
 
+// What is counted may read the rows around those that are written.
+TEST(Arranging, CountsDifferencesInWhatItWrites) {
+  Plane<float> in({0, 0, 20, 9}, [](int x, int y) { return x + y * y; }), out(in.region);
+  const auto sums =
+      Kernel<F16, {.margin = {1, 1, 1, 1}}>(in.Source(), [](const auto& at) { return at(-1, -1) + at(); });
+  const auto steps = Kernel<F16, {.margin = MarginV<2>}>(sums, [](const auto& at) { return at(0, 2) - at(); });
+  float sum = 0, expected = 0;
+  ProcessRegion(Zip(sums, steps), Zip(out.Destination(), Sink<float>(in.region, [&](const auto& at) { sum += at(); })));
+  for (int y = 0; y < 9; ++y)
+    for (int x = 0; x < 20; ++x) {
+      const auto value = [&](int row) { return in.At(x - 1, row - 1) + in.At(x, row); };
+      ASSERT_EQ(out(x, y), value(y)) << x << " " << y;
+      expected += value(y + 2) - value(y);
+    }
+  EXPECT_EQ(sum, expected);
+}
+
 TEST(Arranging, TellsSinksWhereTheyAre) {
   Plane<std::uint8_t> in({290, -2, 310, 1});
   std::int64_t sum = 0;

@@ -72,6 +72,10 @@ struct ResultOfRow<Result, 1> {
 
 // All of a kernel node that does not depend on its function.
 class KernelNode : protected Dumpable {
+ public:
+  // Whether its rows are kept in this run, since other nodes read them.
+  bool IsRead() const { return scale_ != 0; }
+
  protected:
   KernelNode(const std::source_location& place, const Margin& margin, const RowCache::Layout& layout, int rowsAtOnce)
       : place_(place), margin_(margin), ahead_(rowsAtOnce - 1), cache_(layout) {}
@@ -173,6 +177,7 @@ class KernelSourceExpr : public KernelNode {
     requires(kRowsAtOnce == 1 && std::is_same_v<Stored, typename Shape::Sample>)
   {
     Join(run);
+    if (IsRead()) return Init({Widen(wanted, std::max(B::kPixels, F16::kPixels)), run, this});
     input_->Init(ForInput({Widen(wanted, B::kPixels), run, this}));
   }
   Window ReadInput(std::int64_t y) const {

@@ -39,16 +39,21 @@ void InitRows(Source& source, const Destination& destination, const std::shared_
     source.Init({Widen(destination.GetRegion(), F16::kPixels), run, &destination});
 }
 template <class Source, class Destination>
-void ProduceRow(Source& source, const Destination& destination, std::int64_t y) {
+void CopyRow(Source& source, const Destination& destination, std::int64_t y) {
   const Region region = destination.GetRegion();
+  const auto window = source.template Rows<0, 0>({y, 0, 0, &destination});
+  if (y >= region.y0) TakeRow(destination, window, region.x0, region.x1, y);
+}
+template <class Source, class Destination>
+void ProduceRow(Source& source, const Destination& destination, std::int64_t y) {
   if constexpr (IsKernel<Source> && HasRows<Destination>) {
+    const Region region = destination.GetRegion();
     if (y < region.y0)  // nobody reads it, but the inputs must keep step
       source.ReadInput(y);
     else
       source.ProcessRow(region.x0, region.x1, y, destination.Row(y));
   } else {
-    const auto window = source.template Rows<0, 0>({y, 0, 0, &destination});
-    if (y >= region.y0) TakeRow(destination, window, region.x0, region.x1, y);
+    CopyRow(source, destination, y);
   }
 }
 
@@ -58,15 +63,19 @@ template <class Picture, class Counted, class Output, class Sink>
   requires(HasRows<Output> && !HasRows<Sink>)
 void InitRows(ZipSourceExpr<Picture, Counted>& source, const ZipDestinationExpr<Output, Sink>& destination,
               const std::shared_ptr<Run>& run) {
+  InitRows(*source.template Part<1>(), *destination.template Part<1>(), run);  // first: it may read the picture
   InitRows(*source.template Part<0>(), *destination.template Part<0>(), run);
-  InitRows(*source.template Part<1>(), *destination.template Part<1>(), run);
 }
 template <class Picture, class Counted, class Output, class Sink>
   requires(HasRows<Output> && !HasRows<Sink>)
 void ProduceRow(ZipSourceExpr<Picture, Counted>& source, const ZipDestinationExpr<Output, Sink>& destination,
                 std::int64_t y) {
   ProduceRow(*source.template Part<1>(), *destination.template Part<1>(), y);
-  ProduceRow(*source.template Part<0>(), *destination.template Part<0>(), y);
+  auto& picture = *source.template Part<0>();
+  const auto& output = *destination.template Part<0>();
+  if constexpr (IsKernel<Picture>)
+    if (picture.IsRead()) return CopyRow(picture, output, y);  // its input may have moved on
+  ProduceRow(picture, output, y);
 }
 
 }  // namespace Detail
