@@ -102,6 +102,15 @@ TEST(CompensateIllumination, NeedsThreePixelsThatAreNotInLine) {
   }
 }
 
+TEST(FitPlaneToImage, FindsThePlaneOfASmallAreaFarFromTheCentre) {
+  const ORVImage image = Codes(
+      3000, 2000, [](int x, int y) { return x >= 2997 && y >= 1997 ? 12000 + 8 * (x - 2997) + 4 * (y - 1997) : 0; });
+  const auto plane = std::get<0>(FitPlaneToImage<2>(image, 100, 9));
+  EXPECT_NEAR(plane[0], 8, 1e-3);
+  EXPECT_NEAR(plane[1], 4, 1e-3);
+  EXPECT_NEAR(plane[2], 12000 - 8 * 1497 - 4 * 997, 1);
+}
+
 TEST(ComputeHistograms, CountsWhatTheTablesHold) {
   const ORVImage image = Codes(20, 10, [](int x, int) { return x < 5 ? -3 : x < 10 ? 2 : x < 15 ? 9 : 32767; });
   Orv::Lut counts(Orv::kSampleType32s, 32768, Orv::Lut::kLutInitZero),

@@ -47,11 +47,18 @@ std::tuple<Eigen::Matrix<float, 3, 1>, VecBase2D_T<float, Orv::Details::PointTag
   const double i = sums(2, 2);
   CONDITION(i == numValidPixels && "Inconsistency in the number of valid pixels used for the plane fitting");
 
-  Eigen::FullPivLU<Eigen::Matrix3d> equations;
+  // Slopes are found around the mean position, so that a small area far from the centre has a plane too. All is
+  // multiplied by the number of pixels, which spares a division that rounds.
+  const Eigen::Matrix4d around = i * sums - sums.col(2) * sums.row(2);
+  Eigen::FullPivLU<Eigen::Matrix2d> equations;
   equations.setThreshold(1e-13);
-  equations.compute(sums.topLeftCorner<3, 3>());
+  equations.compute(around.topLeftCorner<2, 2>());
   Eigen::Vector3f plane = Eigen::Vector3f::Zero();
-  if (equations.isInvertible()) plane = equations.solve(sums.topRightCorner<3, 1>()).cast<float>();
+  if (equations.isInvertible()) {
+    const Eigen::Vector2d slopes = equations.solve(around.topRightCorner<2, 1>());
+    const double level = (sums(2, 3) - slopes.dot(sums.block<2, 1>(0, 2))) / i;
+    plane = Eigen::Vector3d(slopes[0], slopes[1], level).cast<float>();
+  }
   return {plane, centre};
 }
 
