@@ -451,6 +451,7 @@ TEST(HazeRemoval, RefusesBeforeItWrites) {
             "none");
   EXPECT_EQ(Failure([&] { ApplyPartialMultiscaleGuidedFilter_throws<2>(picture, codes, 1, a, small); }),
             "Output regions differ.");
+  EXPECT_EQ(Failure([&] { ApplyPartialMultiscaleGuidedFilter_throws<2>(codes, codes, 1, a, small); }), notPlanar);
   EXPECT_NE(Failure([&] { ApplyPartialMultiscaleGuidedFilter_throws<2>(picture, codes, 1, small, small); }), "none");
   EXPECT_NE(Failure([&] { Details::GetAirLightWhereDarkChannelIsBright<2>(picture, Codes({63, 40})); }), "none");
   EXPECT_EQ(Failure([&] { EstimateAirLight_throws<2>(codes); }), notPlanar);

@@ -115,10 +115,11 @@ void ApplyPartialMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVI
   PRECONDITION(input.GetSize() == image.GetSize() && outputA.GetSize() == image.GetSize() && "Image sizes differ.");
   const auto whole = [](const ORVImage& some) { return Rect::FromSize(some.GetSize()); };
   const auto make = [&] { return Pictures{MakeGuide(image, whole(image)), MakeInput(input, whole(input))}; };
+  const Pictures pictures = make();
   const auto a = Pix::Grey<float>(outputA, whole(outputA));
   const auto destination = Zip(a, Pix::Grey<float>(outputB, whole(outputB)));
   const Pix::Region picture = Pix::ToRegion(whole(image));
-  Pix::ProcessRegion(FilterPicture(scales, make(), make, picture, Details::GuidedFilter), destination);
+  Pix::ProcessRegion(FilterPicture(scales, pictures, make, picture, Details::GuidedFilter), destination);
 }
 
 template <int Variant>
