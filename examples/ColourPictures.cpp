@@ -44,14 +44,16 @@ void DrawHistogram(ORVImage& picture) {
       }
 }
 
-// More contrast in the landscape, none in the sky, and a curve that opens the shadows everywhere.
+// A dramatic sky over an opened landscape: more contrast for the one, a curve that opens the shadows for both.
 void RaiseLocalContrast(const ORVImage& input, ORVImage& output) {
   const Orv::Rect all = input.GetValidRect();
-  const auto landscape = MakeMask(all, 0, [&](int, int y) { return std::clamp(8. * y / all.GetHeight() - 3, 0., 1.); });
+  const auto sky = MakeMask(all, 0, [&](int, int y) { return std::clamp(5 - 9. * y / all.GetHeight(), 0., 1.); });
   Orv::Lut master(Orv::kSampleType32s, 32768, Orv::Lut::kLutInitNone);
-  for (int i = 0; i < 32768; ++i) master.BufferAs<int>()[i] = int(32767 * std::pow(i / 32767., 0.8));
-  Orv::ToneCurve::ApplyToneCurveAndContrast_throws<2>(input, all, nullptr, &master, 0, {{landscape, {130}}}, all,
-                                                      output);
+  for (int i = 0; i < 32768; ++i) {
+    const double value = i / 32767.;
+    master.BufferAs<int>()[i] = int(32767 * (value + 1.5 * value * std::pow(1 - value, 4)));
+  }
+  Orv::ToneCurve::ApplyToneCurveAndContrast_throws<2>(input, all, nullptr, &master, 0, {{sky, {160}}}, all, output);
   DrawHistogram(output);
 }
 

@@ -20,15 +20,15 @@ ORVImage Reduce(const ORVImage& picture) {
   return reduced;
 }
 
-// A reduced picture looks soft on paper: left as it is, right sharpened.
+// A reduced picture looks soft on paper: its middle at 200 per cent, left as it is, right sharpened.
 void SharpenForPrint(const ORVImage& input, ORVImage& output) {
-  ORVImage reduced = Reduce(input), sharpened = MakeColour(reduced.GetValidRect());
+  const ORVImage reduced = Reduce(input);
   const Orv::Rect all = reduced.GetValidRect();
+  ORVImage sharpened = MakeColour(all);
   Orv::UnsharpMask::ApplyUnsharpMask<2>(reduced, true, 0.8f, 0, 1.2f, 0, 2, {}, all, all, sharpened);
-  output = MakeColour({0, 0, 2 * all.GetWidth(), all.GetHeight()});
+  const int middle = output.GetWidth() / 2, left = all.GetWidth() / 4;
   Fill(output, [&](int x, int y, int channel) {
-    return x < all.GetWidth() ? At<short>(reduced, x, y, channel)
-                              : At<short>(sharpened, x - all.GetWidth(), y, channel);
+    return At<short>(x < middle ? reduced : sharpened, left + x % middle / 2, y / 2, channel);
   });
 }
 

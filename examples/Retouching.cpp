@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Emendo/BlurMultiscale.h"
 #include "Emendo/Inpainting.h"
 #include "Emendo/MaskBlend.h"
 #include "Emendo/SemanticMasks.h"
@@ -9,25 +10,23 @@
 
 namespace {
 
-// Lays sky from the right over the balloon, and hides the seam with a soft mask.
-void RemoveBalloon(const ORVImage& input, ORVImage& output) {
+// Lays the shore on its right over the boat, mirrored. The hole's mask, blurred, hides the seam.
+void RemoveBoat(const ORVImage& input, ORVImage& output) {
   const Orv::Rect all = input.GetValidRect();
-  const float height = float(all.GetHeight());
   ORVImage hole = MakeGrey(all, Orv::kSampleType8u), patched = MakeColour(all);
   Fill(hole, [](int, int, int) { return Orv::Inpainting::kOutsideHole; });
-  const std::vector<Orv::BrushStroke> strokes{{{{0.28f, 0.21f}}, 0.36f * height, Orv::RawStroke::kAdd},
-                                              {{{0.28f, 0.30f}, {0.28f, 0.40f}}, 0.16f * height, Orv::RawStroke::kAdd}};
-  Orv::Inpainting::ConvertPathToLabeledMask<2>(strokes, hole, all, 1);
-  const Matrix33<float> toSky{{1, 0.05f, 0.31f * height, -0.05f, 1, 0.02f * height, 0, 0, 1}};
-  Orv::Inpainting::ApplyTransformAndBlend_throws<2>(input, all, all, patched, all, hole, all, toSky, all.GetSize());
+  const auto down = [](float top, float bottom, float thickness) {
+    return Orv::BrushStroke{{{0.535f, top}, {0.535f, bottom}}, thickness, Orv::RawStroke::kAdd};
+  };
+  const std::vector mastSailAndHull{down(0.49f, 0.55f, 24), down(0.54f, 0.6f, 64), down(0.61f, 0.69f, 120)};
+  Orv::Inpainting::ConvertPathToLabeledMask<2>(mastSailAndHull, hole, all, 1);
+  const Matrix33<float> toShore{{-1, 0, 1585, 0, 1, 0, 0, 0, 1}};
+  Orv::Inpainting::ApplyTransformAndBlend_throws<2>(input, all, all, patched, all, hole, all, toShore, all.GetSize());
 
-  const auto seam = MakeMask(all, 0, [=](int column, int row) {
-    const float x = column / height - 0.42f, y = row / height;
-    const float distance =
-        std::min(std::hypot(x, y - 0.21f) - 0.18f, std::hypot(x, y - std::clamp(y, 0.3f, 0.4f)) - 0.08f);
-    return std::clamp(-distance / 0.04f, 0.f, 1.f);
-  });
-  Orv::MaskBlend::NormalBlend<2>(input, {&patched}, all, {{"seam", seam}}, output);
+  const auto sharp = MakeMask(all, 0, [&](int x, int y) { return At<std::uint8_t>(hole, x, y) == 0; });
+  const auto soft = MakeMask(all, 0, [](int, int) { return 0; });
+  Orv::BlurMultiscale::ApplyBlurMultiscale<2>(sharp->image, 4, soft->image);
+  Orv::MaskBlend::NormalBlend<2>(input, {&patched}, all, {{"hole", soft}}, output);
 }
 
 // The tree as a network sees it: a triangle of small squares.
@@ -70,6 +69,6 @@ void CutOutFinely(const ORVImage& input, ORVImage& output) {
 }
 
 const Picture pictures[] = {
-    {"balloon-removed", RemoveBalloon}, {"tree-coarse", CutOutCoarsely}, {"tree-refined", CutOutFinely}};
+    {"boat-removed", RemoveBoat}, {"tree-coarse", CutOutCoarsely}, {"tree-refined", CutOutFinely}};
 
 }  // namespace
