@@ -28,7 +28,8 @@ struct GainMapWrapper {
 // `inputFullScale` becomes 32767, then come the matrix, a table of 65 x 65 x 65 cells of 4 floats (RGB in codes, red
 // running fastest; or an empty one), the output gain, and either a clamp or the gain map, whose effect
 // `gainMapStrength` scales. Output and input may be the same image. Throws std::runtime_error, before anything is
-// written, for images of another kind, a rectangle outside them and tables that are too short.
+// written, for images of another kind, a rectangle outside them, a table of another size and a gain map that is too
+// short.
 template <int Variant>
 void ApplyAdobeColorPart1(const ORVImage& input, const Rect& rect, float inputFullScale, const Matrix33<float>& matrix,
                           float outputGain, const std::vector<float>& hueSatLut,

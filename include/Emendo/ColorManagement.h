@@ -43,8 +43,9 @@ template <int Variant>
 void ExportCMYK_throws(const ORVImage& input, const Rect& rect, const float* lut, ORVImage& output);
 
 // A byte of warnings for each pixel, as a grey 8-bit image. Red, green and blue set 0x01, 0x02 and 0x04 where they are
-// clipped in the shadows, and 0x08, 0x10 and 0x20 in the highlights. Colours that the first table moves visibly set
-// 0x80, and those that the second moves after that set 0x40. Both tables hold codes, and may be missing.
+// clipped in the shadows (codes up to 256), and 0x08, 0x10 and 0x20 in the highlights (from 32511 on). Colours that the
+// first table moves visibly set 0x80, and those that the second moves after that set 0x40. Both tables hold codes, and
+// may be missing.
 template <int Variant>
 void ComputeClippingAndOutOfGamutMap_throws(const ORVImage& input, const Rect& rect, const float* firstLut,
                                             const float* secondLut, ORVImage& map);

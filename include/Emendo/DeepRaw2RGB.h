@@ -17,8 +17,9 @@
 
 namespace Orv::DeepRaw2RGB {
 
-// Adds noise to a mosaic: a pattern of 120 x 120 bytes that repeats, with 128 for none. For each colour it is
-// multiplied by sqrt(variance / divisor). Width and height are multiples of 24 and of the mosaic's period, 2 or 6.
+// Adds noise to a mosaic: the first 120 x 120 bytes of a pattern, again and again, with 128 for none. For each colour
+// it is multiplied by sqrt(variance / divisor). The width must be a multiple of 24, the height one of the mosaic's
+// period, 2 or 6.
 template <int Variant>
 void AddWhiteGaussianNoise_throws(PixelData& image, std::variant<BayerLayout, XtransLayout> cfaLayout,
                                   const std::array<unsigned char, 16384>& noise, int divisor,
@@ -36,8 +37,8 @@ void FillTwoChannelsFloatTensor_throws(const PixelData& imageIn, float scale,
                                        const std::array<NoiseCurve, 3>& noiseCurves,
                                        std::variant<BayerLayout, XtransLayout> cfaLayout, PixelData& tensor);
 
-// The network's output as a picture: values from 0 to 1 times `scale`. With the host's switch 59, a pattern of 256 x
-// 256 bytes dithers it. Colours in three planes ...
+// The network's output as a picture: values from 0 to 1 times `scale`. With FeatureToggles::Key(59) switched on, a
+// pattern of 256 x 256 bytes dithers it. Colours in three planes ...
 template <int Variant>
 void Retrieve3ChannelFloatTensors_throws(const PixelData& tensor, float scale,
                                          const std::array<unsigned char, 65536>& pattern, PixelData& imageOut);

@@ -3,9 +3,10 @@
 #include "Emendo/Export.h"
 #include "OrvFramework/Image.h"
 
-// Pictures for those who look for the cause of a fault. Unless said otherwise they are interleaved colours of 8 bits,
-// read and written, and the whole output is painted. The input's edge is repeated where it is smaller, and the output
-// may be the input. All throw std::runtime_error, before anything is written, for images of another kind.
+// Pictures for those who look for the cause of a fault. Unless said otherwise they are interleaved colours (layout 9 or
+// 10) of 8 bits, read and written, and the whole output is painted. The input's edge is repeated where it is smaller,
+// and the output may be the input. All throw std::runtime_error, before anything is written, for images of another
+// kind.
 
 namespace Orv {
 

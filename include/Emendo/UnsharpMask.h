@@ -8,17 +8,17 @@
 namespace Orv::UnsharpMask {
 
 // Sharpens a picture of three planes of signed 16-bit codes: each pixel moves away from the picture's blur. A first
-// blur sharpens everywhere, a second one where the masks say. Both are like Gaussians of any sigma, in pixels, at a
-// cost that does not grow with it. An amount of 1 doubles the contrast of detail, negative amounts soften.
+// blur sharpens everywhere, if `isGlobalUSM`, and a second one where the masks say. Both are like Gaussians of any
+// sigma, in pixels, at a cost that does not grow with it. An amount of 1 doubles the contrast of detail, negative
+// amounts soften.
 //
 // The global amount is that of the centre; towards the corners it grows by `cornerAmountOffset`. Detail below
 // `threshold` (in steps of 1/255 of white) is taken for noise and left alone, unless the amount is negative. The
 // amounts of the masks add up, and count everywhere.
 //
 // Nothing outside `inputRect` is read: its edge is repeated. What is needed of it is what `InflateROIForBlurMultiscale`
-// (BlurMultiscale.h) names for the larger sigma. The output must be another image. Throws
-// std::runtime_error, before anything is written, for images of another kind, rectangles outside them, missing masks
-// and sigmas that are not finite.
+// (BlurMultiscale.h) names for the larger sigma. The output must be another image. Throws std::runtime_error, before
+// anything is written, for images of another kind, rectangles outside them, missing masks and a sigma of 10^8 or more.
 template <int Variant>
 void ApplyUnsharpMask(const ORVImage& input, bool isGlobalUSM, float globalSigma, float localSigma, float globalAmount,
                       float cornerAmountOffset, float threshold, const std::vector<MaskWithParams<float>>& masks,
