@@ -6,6 +6,8 @@
 #include <fstream>
 #include <string>
 
+#include "Images.h"
+
 namespace {
 
 std::string BigEndian(std::uint32_t value) {
@@ -58,15 +60,11 @@ std::string Chunk(const std::string& type, const std::string& data) {
 
 std::string Rows(const ORVImage& image) {
   std::string rows;
-  for (std::int64_t y = 0; y < image.GetHeight(); ++y) {
+  for (int y = 0; y < image.GetHeight(); ++y) {
     rows += '\0';  // no filter
-    for (int x = 0; x < image.GetWidth(); ++x) {
-      for (int i = 0; i < 3; ++i) {
-        const auto* plane = static_cast<const std::byte*>(image.GetChannelBufferAddress(i));
-        const int code = reinterpret_cast<const std::int16_t*>(plane + y * image.GetRowByteSize())[x];
-        rows += static_cast<char>((std::max(code, 0) * 255 + 16383) / 32767);
-      }
-    }
+    for (int x = 0; x < image.GetWidth(); ++x)
+      for (int i = 0; i < 3; ++i)
+        rows += static_cast<char>((std::max(+At<short>(image, x, y, i), 0) * 255 + 16383) / 32767);
   }
   return rows;
 }

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <stdexcept>
+
+#include "Images.h"
 
 // Positions are in units of the picture's height: x from 0 to 1.5 for a picture of 3:2, y from 0 at the top to 1.
 namespace {
@@ -166,42 +167,30 @@ float DistanceOf(float x, float y) {
 }  // namespace
 
 void AddHaze(ORVImage& picture, const std::array<float, 3>& airLight) {
-  const float scale = 1.0f / picture.GetHeight();
-  for (int y = 0; y < picture.GetHeight(); ++y) {
+  const float scale = 1.f / picture.GetHeight();
+  for (int y = 0; y < picture.GetHeight(); ++y)
     for (int x = 0; x < picture.GetWidth(); ++x) {
       const float clearness = std::exp(-DistanceOf(x * scale, y * scale));
       for (int i = 0; i < 3; ++i) {
-        auto* plane = static_cast<std::byte*>(picture.GetChannelBufferAddress(i));
-        auto& code = reinterpret_cast<std::int16_t*>(plane + std::int64_t{y} * picture.GetRowByteSize())[x];
-        code = static_cast<std::int16_t>(std::lerp(airLight[i] * 32767, float(code), clearness));
+        short& code = At<short>(picture, x, y, i);
+        code = short(std::lerp(airLight[i] * 32767, float(code), clearness));
       }
     }
-  }
 }
 
 ORVImage MakeTestPicture(const Orv::Size& size) {
-  ORVImage picture;
-  if (!ORVImage_Create(&picture, size, Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar)) {
-    throw std::runtime_error("No memory for the test picture");
-  }
-  const float scale = 1.0f / size.GetHeight();
-  for (int y = 0; y < size.GetHeight(); ++y) {
-    std::int16_t* rows[3];
-    for (int i = 0; i < 3; ++i) {
-      auto* plane = static_cast<std::byte*>(picture.GetChannelBufferAddress(i));
-      rows[i] = reinterpret_cast<std::int16_t*>(plane + std::int64_t{y} * picture.GetRowByteSize());
-    }
+  ORVImage picture = MakeColour(Orv::Rect::FromSize(size));
+  const float scale = 1.f / size.GetHeight();
+  for (int y = 0; y < size.GetHeight(); ++y)
     for (int x = 0; x < size.GetWidth(); ++x) {
       Colour sum{};
-      for (const auto& [dx, dy] : {std::pair(0.25f, 0.25f), {0.75f, 0.25f}, {0.25f, 0.75f}, {0.75f, 0.75f}}) {
+      for (const auto& [dx, dy] : {std::pair(0.25f, 0.25f), {0.75f, 0.25f}, {0.25f, 0.75f}, {0.75f, 0.75f}})
         sum = sum + Scene((x + dx) * scale, (y + dy) * scale, size.GetWidth() * scale);
-      }
       const float samples[] = {sum.r / 4, sum.g / 4, sum.b / 4};
       for (int i = 0; i < 3; ++i) {
         const float noise = (Random(3 * x + i, y) + Random(3 * x + i, y + 100000) - 1) * 0.03f;
-        rows[i][x] = static_cast<std::int16_t>(std::clamp(samples[i] + noise, 0.0f, 1.0f) * 32767);
+        At<short>(picture, x, y, i) = short(std::clamp(samples[i] + noise, 0.f, 1.f) * 32767);
       }
     }
-  }
   return picture;
 }
