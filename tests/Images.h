@@ -7,8 +7,10 @@
 #include <stdexcept>
 #include <string>
 #include <type_traits>
+#include <vector>
 
 #include "OrvFramework/Image.h"
+#include "OrvFramework/Log.h"
 #include "OrvFramework/Mask.h"
 
 // Images as a host has them, for tests, benchmarks and examples.
@@ -88,6 +90,16 @@ std::shared_ptr<Orv::RasterizedMask> MakeMask(const Orv::Rect& validRect, float 
 }
 inline std::shared_ptr<Orv::RasterizedMask> MakeMask(float value) {
   return MakeMask(Orv::Rect(), value, [](int, int) { return 0; });
+}
+
+// What a call logs.
+template <class Call>
+std::vector<std::string> Logged(const Call& call) {
+  const auto records = std::make_shared<std::vector<std::string>>();
+  Orv::SetLogSink([records](const std::string&, int, const std::string& text) { records->push_back(text); });
+  call();
+  Orv::SetLogSink(nullptr);
+  return *records;
 }
 
 // What a call throws, or "none".

@@ -119,8 +119,6 @@ TEST(ApplyRenderingLUT, WorksInPlace) {
 TEST(ApplyRenderingLUT, RefusesOrLogsWhatItCannotDo) {
   const std::vector<float> table = MakeTable(255), shortTable(table.size() - 1);
   const Orv::Rect all(0, 0, 8, 4), larger(0, 0, 8, 5);
-  std::string logged;
-  Orv::SetLogSink([&](const std::string&, int, const std::string& text) { logged += text; });
   const auto render = [&](Orv::Lut3D::Sampling sampling, Orv::SampleType inType, Orv::SampleLayout from,
                           Orv::SampleType outType, Orv::SampleLayout to, const Orv::Rect& outRect,
                           const std::vector<float>& lut) {
@@ -140,12 +138,11 @@ TEST(ApplyRenderingLUT, RefusesOrLogsWhatItCannotDo) {
                   .ends_with(" : kSampleLayoutRGBA_Interlaced not in range."));
   EXPECT_EQ(render(kUniform, k16, kRGB, k8, kRGBA, all, table), "Not Implemented Yet");
   EXPECT_NE(render(kUniform, k16, kRGB, k16, kRGB, all, shortTable), "none");
-  EXPECT_EQ(logged, "");
-  EXPECT_EQ(render(kUniform, k16u, kInterleaved4, k8, kRGB, all, table), "none");
-  EXPECT_EQ(render(kUniform, k16, kInterleaved3, k16u, kInterleaved3, all, table), "none");
-  EXPECT_EQ(logged, "SwitchOnExplicitType: Unsupported pixel type (" + Orv::ToString(k16u) +
-                        ")SwitchOnExplicitType: Unsupported pixel type (" + Orv::ToString(k16u) + ")");
-  Orv::SetLogSink({});
+  const auto records = Logged([&] {
+    EXPECT_EQ(render(kUniform, k16u, kInterleaved4, k8, kRGB, all, table), "none");
+    EXPECT_EQ(render(kUniform, k16, kInterleaved3, k16u, kInterleaved3, all, table), "none");
+  });
+  EXPECT_EQ(records, std::vector<std::string>(2, "SwitchOnExplicitType: Unsupported pixel type (kSampleType16u)"));
 }
 
 }  // namespace

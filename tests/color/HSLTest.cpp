@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "Images.h"
-#include "OrvFramework/Log.h"
 #include "Tiles.h"
 #include "color/Trigonometry.h"
 
@@ -187,12 +186,11 @@ TEST(HSL, RefusesOrLogsBeforeItWrites) {
   EXPECT_NE(Failure([&] { ComputeHueMap_throws<2>(codes, kAll, grey); }).find("Incompatible sample type for output."),
             std::string::npos);
 
-  std::vector<std::string> records;
-  Orv::SetLogSink([&](const std::string&, int, const std::string& text) { records.push_back(text); });
   const ORVImage floats = MakeColour(kAll, Orv::kSampleType32f);
-  EXPECT_EQ(apply(floats, missing, codes), "none");
-  ComputeHueMap_throws<2>(floats, kAll, grey);
-  Orv::SetLogSink({});
+  const auto records = Logged([&] {
+    EXPECT_EQ(apply(floats, missing, codes), "none");
+    ComputeHueMap_throws<2>(floats, kAll, grey);
+  });
   EXPECT_EQ(records, std::vector<std::string>(2, "SwitchOnExplicitType: Unsupported pixel type (kSampleType32f)"));
 }
 

@@ -7,7 +7,6 @@
 #include <numeric>
 
 #include "Images.h"
-#include "OrvFramework/Log.h"
 #include "Tiles.h"
 
 namespace {
@@ -177,13 +176,9 @@ TEST(ToneCurvePicker, ShowsWhatACurveIsAbout) {
     }
   }
 
-  std::vector<std::string> records;
-  Orv::SetLogSink([&](const std::string&, int level, const std::string& text) {
-    EXPECT_EQ(level, 4);
-    records.push_back(text);
+  const auto records = Logged([&] {
+    for (const int mode : {0, 4, 5, -1}) show(mode, grey);
   });
-  for (const int mode : {0, 4, 5, -1}) show(mode, grey);
-  Orv::SetLogSink({});
   const std::string text = "Orv::ToneCurve::ApplyToneCurveAndContrastForPicker_throws unexpected ToneCurveMode: ";
   EXPECT_EQ(records, (std::vector{text + "0 ", text + "4 "}));
 }

@@ -68,7 +68,7 @@ TEST(Convolution, RefusesBeforeItWrites) {
   EXPECT_TRUE(
       convolve(codes, bytes, kAll).ends_with("\"Incompatible sample type when making zip.\" ; precondition failed."));
   EXPECT_TRUE(convolve(codes, codes, {0, 0, 10, 10}).starts_with("Pix::Detail::MakeZip::185::"));
-  EXPECT_EQ(convolve(floats, bytes, {0, 0, 10, 10}), "none");  // is logged
+  EXPECT_EQ(Logged([&] { EXPECT_EQ(convolve(floats, bytes, {0, 0, 10, 10}), "none"); }).size(), 1u);
   EXPECT_EQ(At<std::uint8_t>(bytes, 0, 5), 0);
 }
 

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <numeric>
 
+#include "Images.h"
+
 namespace Orv {
 namespace {
 
@@ -20,12 +22,7 @@ TEST(Lut, GivesItsEntriesOnlyAsTheirType) {
   ASSERT_TRUE(table.SetTo(table.Type(), table.Size(), Lut::kLutInitZero));
   EXPECT_EQ(copy.BufferAs<short>()[9], -5);
   EXPECT_EQ(table.BufferAs<short>()[9], 0);
-  try {
-    copy.BufferAs<unsigned short>();
-    FAIL();
-  } catch (const std::runtime_error& error) {
-    EXPECT_STREQ(error.what(), "BufferAs called with the wrong sample type");
-  }
+  EXPECT_EQ(Failure([&] { copy.BufferAs<unsigned short>(); }), "BufferAs called with the wrong sample type");
 }
 
 TEST(Lut, ToneCurveIsReadBetweenItsEntries) {

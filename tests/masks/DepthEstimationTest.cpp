@@ -92,7 +92,7 @@ TEST(DepthEstimation, CopiesWindows) {
     ForEachSample(depths,
                   [&](float sample, int x, int y, int) { ASSERT_EQ(sample, At<float>(map, column(x), row(y))); });
     ForEachSample(colours, [&](float sample, int x, int y, int channel) {
-      ASSERT_EQ(sample, At<std::int16_t>(const_cast<ORVImage&>(picture), column(x), row(y), channel) * (1 / 32767.f));
+      ASSERT_EQ(sample, At<std::int16_t>(picture, column(x), row(y), channel) * (1 / 32767.f));
     });
   }
 }
@@ -116,7 +116,7 @@ TEST(DeepFaceDetection, LaysThePictureIntoTheCorner) {
     ORVImage framed = MakeColour({0, 0, size.GetWidth() + 2, size.GetHeight() + 2});
     Fill(framed, [&, &columns = size](int x, int y, int channel) {
       const bool isInside = x > 0 && x <= columns.GetWidth() && y > 0 && y <= columns.GetHeight();
-      return isInside ? At<std::int16_t>(const_cast<ORVImage&>(picture), x - 1, y - 1, channel) : 0;
+      return isInside ? At<std::int16_t>(picture, x - 1, y - 1, channel) : 0;
     });
     ORVImage output = MakeColour({0, 0, 640, 640}, Orv::kSampleType32f);
     Orv::DeepFaceDetection::ResizeAndNormalize<2>(picture, output, scale);

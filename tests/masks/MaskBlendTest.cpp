@@ -10,7 +10,6 @@
 
 #include "Emendo/Format.h"
 #include "Images.h"
-#include "OrvFramework/Log.h"
 #include "Tiles.h"
 
 namespace {
@@ -21,26 +20,16 @@ using Codes = std::array<int, 3>;
 constexpr auto kInterleaved = Orv::SampleLayout(9), kOtherInterleaved = Orv::SampleLayout(10);
 constexpr auto kPlanar = Orv::kSampleLayoutRGB_Planar, kWithAlpha = Orv::kSampleLayoutRGBA_Interlaced;
 
-// A picture whose samples are reached by channel, however they lie.
+template <class T, class Value>
+ORVImage MakePicture(Orv::SampleLayout layout, const Orv::Rect& validRect, const Value& value) {
+  ORVImage picture = MakeImage(validRect, Orv::SampleTypeFromType_v<T>, layout);
+  Fill(picture, value);
+  return picture;
+}
 template <class T>
-struct Picture : ORVImage {
-  explicit Picture(Orv::SampleLayout layout, const Orv::Rect& validRect) {
-    EXPECT_TRUE(ORVImage_Create(this, 0, 0, Orv::SampleTypeFromType_v<T>, layout, &validRect));
-  }
-  T& operator()(int channel, int x, int y) {
-    const int components = GetNbInterlacingChannels();
-    auto* const plane = static_cast<std::byte*>(GetChannelBufferAddress(components > 1 ? 0 : channel));
-    auto* const row = reinterpret_cast<T*>(plane + std::ptrdiff_t{y} * GetRowByteSize());
-    return row[components * x + (components > 1 ? channel : 0)];
-  }
-  template <class Value>
-  void Fill(Value value) {
-    const Orv::Rect rect = GetValidRect();
-    for (int channel = 0; channel < Orv::GetNumChannelsForSampleLayout(GetSampleLayout()); ++channel)
-      for (int y = rect.GetTop(); y <= rect.GetBottom(); ++y)
-        for (int x = rect.GetLeft(); x <= rect.GetRight(); ++x) (*this)(channel, x, y) = T(value(channel, x, y));
-  }
-};
+ORVImage MakePicture(Orv::SampleLayout layout, const Orv::Rect& validRect) {
+  return MakeImage(validRect, Orv::SampleTypeFromType_v<T>, layout);
+}
 
 template <class T>
 constexpr int kWhite = std::numeric_limits<T>::max();
@@ -82,15 +71,17 @@ template <class T>
 void BlendsInEveryMode(Orv::SampleLayout layout, Orv::SampleLayout processedLayout) {
   const auto code = [](int code) { return double(code) / 32767 * kWhite<T>; };
   const Orv::Rect rect(0, 0, 2, 1);
-  Picture<T> original(layout, rect), processed(processedLayout, rect), output(layout, rect);
-  original.Fill([&](int channel, int x, int) { return std::lround(code(kOriginals[x][channel])); });
-  processed.Fill(
-      [&](int channel, int x, int) { return channel == 3 ? kWhite<T> : std::lround(code(kProcessed[x][channel])); });
+  const ORVImage original =
+      MakePicture<T>(layout, rect, [&](int x, int, int channel) { return std::lround(code(kOriginals[x][channel])); });
+  const ORVImage processed = MakePicture<T>(processedLayout, rect, [&](int x, int, int channel) {
+    return channel == 3 ? kWhite<T> : std::lround(code(kProcessed[x][channel]));
+  });
+  ORVImage output = MakePicture<T>(layout, rect);
   for (const auto& [mode, blended] : kModes) {
     Orv::MaskBlend::BasicBlend<2>(original, processed, rect, mode, MakeMask(1), output);
     for (int x = 0; x < 2; ++x)
       for (int channel = 0; channel < 3; ++channel)
-        EXPECT_NEAR(output(channel, x, 0), code(blended[x][channel]), 2) << mode << " " << x << channel;
+        EXPECT_NEAR(At<T>(output, x, 0, channel), code(blended[x][channel]), 2) << mode << " " << x << channel;
   }
 }
 
@@ -108,14 +99,14 @@ TEST(MaskBlend, MixesByMaskAndAlphaInsideTheRect) {
   constexpr Orv::Rect kAll(-3, 2, 60, 5), kCovered(5, 3, 20, 2);
   const auto coverage = [](int x, int y) { return 0.03f * float(x) + 0.2f * float(y - 3); };
   const auto mask = MakeMask(kCovered, -0.25f, coverage);
-  const auto below = [](int channel, int x, int y) { return 7000 * channel + 300 * x + 7 * y; };
-  const auto above = [](int channel, int x, int y) { return 30000 - 7000 * channel - 100 * x + y; };
-  const auto blended = [&](int channel, int x, int y, bool hasAlpha) {
+  const auto below = [](int x, int y, int channel) { return 7000 * channel + 300 * x + 7 * y; };
+  const auto above = [](int x, int y, int channel) { return 30000 - 7000 * channel - 100 * x + y; };
+  const auto blended = [&](int x, int y, int channel, bool hasAlpha) {
     constexpr float kScale = 1.f / 32767;
-    const auto original = float(below(channel, x, y)), processed = float(above(channel, x, y));
+    const auto original = float(below(x, y, channel)), processed = float(above(x, y, channel));
     const float weight = kCovered.Includes({x, y, 1, 1}) ? coverage(x, y) : -0.25f;
     const float mixed = (original * kScale * (processed * kScale) * 32767 - original) * weight + original;
-    return Code<std::int16_t>(hasAlpha ? (mixed - original) * (float(above(3, x, y)) * kScale) + original : mixed);
+    return Code<std::int16_t>(hasAlpha ? (mixed - original) * (float(above(x, y, 3)) * kScale) + original : mixed);
   };
 
   for (const auto& [layout, processedLayout] :
@@ -123,20 +114,17 @@ TEST(MaskBlend, MixesByMaskAndAlphaInsideTheRect) {
     for (const int width : {0, 1, 15, 16, 17, 33, 48})
       for (const int place : {0, 1, 2}) {
         if (place == 2 && layout != processedLayout) continue;
-        Picture<std::int16_t> original(layout, kAll), processed(processedLayout, kAll), other(layout, kAll);
-        original.Fill(below);
-        processed.Fill(above);
-        Picture<std::int16_t>& output = *std::array{&other, &original, &processed}[place];
+        ORVImage original = MakePicture<short>(layout, kAll, below),
+                 processed = MakePicture<short>(processedLayout, kAll, above), other = MakePicture<short>(layout, kAll);
+        ORVImage& output = *std::array{&other, &original, &processed}[place];
         const Orv::Rect rect(-1, 3, width, 3);
         Orv::MaskBlend::BasicBlend<2>(original, processed, rect, kMultiply, mask, output);
-        for (int y = 2; y < 7; ++y)
-          for (int x = -3; x < 57; ++x)
-            for (int channel = 0; channel < 3; ++channel) {
-              const int before = place == 0 ? 0 : place == 1 ? below(channel, x, y) : above(channel, x, y);
-              const bool inside = rect.Includes({x, y, 1, 1});
-              ASSERT_EQ(output(channel, x, y), inside ? blended(channel, x, y, processedLayout == kWithAlpha) : before)
-                  << processedLayout << " " << width << " " << place << " at " << channel << " " << x << " " << y;
-            }
+        ForEachSample(output, [&](int code, int x, int y, int channel) {
+          const int before = place == 0 ? 0 : place == 1 ? below(x, y, channel) : above(x, y, channel);
+          const bool inside = rect.Includes({x, y, 1, 1});
+          ASSERT_EQ(code, inside ? blended(x, y, channel, processedLayout == kWithAlpha) : before)
+              << processedLayout << " " << width << " " << place << " at " << x << " " << y << " " << channel;
+        });
       }
 }
 
@@ -144,17 +132,16 @@ TEST(MaskBlend, MixesByMaskAndAlphaInsideTheRect) {
 template <class T>
 void TurnsGreysBlack() {
   constexpr Orv::Rect kRect(0, 0, 256, kWhite<T> / 256 + 1);
-  const auto grey = [](int, int x, int y) { return 256 * y + x; };
-  Picture<T> greys(kPlanar, kRect), black(kPlanar, kRect), output(kPlanar, kRect);
-  greys.Fill(grey);
+  const ORVImage greys = MakePicture<T>(kPlanar, kRect, [](int x, int y, int) { return 256 * y + x; }),
+                 black = MakePicture<T>(kPlanar, kRect);
+  ORVImage output = MakePicture<T>(kPlanar, kRect);
   const auto half = MakeMask(kRect, 0, [](int x, int) { return x % 2 ? 0.5f : 0.f; });
   Orv::MaskBlend::BasicBlend<2>(greys, black, kRect, kLuminosity, half, output);
-  for (int y = 0; y < kRect.GetHeight(); ++y)
-    for (int x = 0; x < 256; ++x)
-      ASSERT_NEAR(output(1, x, y), grey(1, x, y) * (x % 2 ? 0.5 : 1), x % 2 ? 0.5 : 0) << x << " " << y;
+  ForEachSample(output, [&](int code, int x, int y, int) {
+    ASSERT_NEAR(code, (256 * y + x) * (x % 2 ? 0.5 : 1), x % 2 ? 0.5 : 0) << x << " " << y;
+  });
   Orv::MaskBlend::BasicBlend<2>(black, greys, kRect, kColor, half, output);
-  for (int y = 0; y < kRect.GetHeight(); ++y)
-    for (int x = 0; x < 256; ++x) ASSERT_EQ(output(1, x, y), 0) << x << " " << y;
+  ForEachSample(output, [](int code, int x, int y, int) { ASSERT_EQ(code, 0) << x << " " << y; });
 }
 
 TEST(MaskBlend, KeepsPixelsOutsideTheMaskInEveryMode) {
@@ -162,24 +149,24 @@ TEST(MaskBlend, KeepsPixelsOutsideTheMaskInEveryMode) {
   TurnsGreysBlack<std::uint16_t>();
 
   constexpr Orv::Rect kRect(0, 0, 16, 1);
-  Picture<std::int16_t> original(kPlanar, kRect), processed(kPlanar, kRect), output(kPlanar, kRect);
-  original.Fill([](int, int, int) { return -100; });
-  processed.Fill([](int, int x, int) { return 2184 * x; });
+  const ORVImage original = MakePicture<short>(kPlanar, kRect, [](int, int, int) { return -100; }),
+                 processed = MakePicture<short>(kPlanar, kRect, [](int x, int, int) { return 2184 * x; });
+  ORVImage output = MakePicture<short>(kPlanar, kRect);
   const auto mask = MakeMask(kRect, 0, [](int x, int) { return x < 15 ? 0 : 1; });
   for (const auto& [mode, blended] : kModes) {
     Orv::MaskBlend::BasicBlend<2>(original, processed, kRect, mode, mask, output);
-    for (int x = 0; x < 15; ++x) EXPECT_EQ(output(0, x, 0), -100) << mode << " " << x;
+    for (int x = 0; x < 15; ++x) EXPECT_EQ(At<short>(output, x, 0), -100) << mode << " " << x;
   }
-  EXPECT_EQ(output(0, 15, 0), 0);  // kRelighten raises no negative number to a power
+  EXPECT_EQ(At<short>(output, 15, 0), 0);  // kRelighten raises no negative number to a power
 }
 
 template <class T>
 void LaysPicturesOverEachOther(Orv::SampleLayout layout) {
   constexpr Orv::Rect kRect(0, 0, 20, 2);
-  Picture<T> original(layout, kRect), first(layout, kRect), second(layout, kRect), output(layout, kRect);
-  original.Fill([](int channel, int x, int) { return 10 * channel + x; });
-  first.Fill([](int channel, int x, int y) { return 10 * channel + x + 1 + 1000 * y; });
-  second.Fill([](int, int x, int) { return kWhite<T> - x; });
+  const auto make = [&](const auto& value) { return MakePicture<T>(layout, kRect, value); };
+  const ORVImage original = make([](int x, int, int channel) { return 10 * channel + x; }),
+                 first = make([](int x, int y, int channel) { return 10 * channel + x + 1 + 1000 * y; });
+  ORVImage second = make([](int x, int, int) { return kWhite<T> - x; }), output = MakePicture<T>(layout, kRect);
   const auto blend = [&](float firstWeight, float secondWeight, ORVImage& result) {
     Orv::MaskBlend::NormalBlend<2>(original, {&first, &second, nullptr}, kRect,
                                    {{"", MakeMask(firstWeight)}, {"", MakeMask(secondWeight)}}, result);
@@ -189,16 +176,17 @@ void LaysPicturesOverEachOther(Orv::SampleLayout layout) {
   blend(0.25f, 0.25f, output);  // nothing is rounded on the way
   for (int x = 0; x < 20; ++x) {
     const float value = float(10 * last + x) + 0.25f;
-    ASSERT_EQ(output(last, x, 0), Code<T>((float(kWhite<T> - x) - value) * 0.25f + value)) << x;
+    ASSERT_EQ(At<T>(output, x, 0, last), Code<T>((float(kWhite<T> - x) - value) * 0.25f + value)) << x;
   }
   blend(1.f, 0.f, output);
-  EXPECT_EQ(output(last, 19, 1), 10 * last + 1020);
+  EXPECT_EQ(At<T>(output, 19, 1, last), 10 * last + 1020);
   blend(0.f, -1.f, output);  // beyond the range
-  EXPECT_EQ(output(last, 19, 1), std::max<int>(std::numeric_limits<T>::min(), 2 * (10 * last + 19) - kWhite<T> + 19));
+  EXPECT_EQ(At<T>(output, 19, 1, last),
+            std::max<int>(std::numeric_limits<T>::min(), 2 * (10 * last + 19) - kWhite<T> + 19));
   blend(0.f, 2.f, output);
-  EXPECT_EQ(output(last, 19, 1), kWhite<T>);
+  EXPECT_EQ(At<T>(output, 19, 1, last), kWhite<T>);
   blend(0.5f, 0.5f, second);  // onto a picture of its own
-  EXPECT_EQ(second(0, 19, 0), Code<T>((float(kWhite<T> - 19) - 19.5f) * 0.5f + 19.5f));
+  EXPECT_EQ(At<T>(second, 19, 0), Code<T>((float(kWhite<T> - 19) - 19.5f) * 0.5f + 19.5f));
 }
 
 TEST(MaskBlend, LaysPicturesOverEachOther) {
@@ -209,21 +197,15 @@ TEST(MaskBlend, LaysPicturesOverEachOther) {
 
 TEST(MaskBlend, RefusesBeforeItWrites) {
   constexpr Orv::Rect kRect(0, 0, 20, 2), kWider(0, 0, 21, 2);
-  Picture<std::int16_t> planar(kPlanar, kRect), interleaved(kInterleaved, kRect), output(kPlanar, kRect);
-  Picture<std::int16_t> otherAlpha(Orv::SampleLayout(12), kRect), withAlpha(kWithAlpha, kRect);
-  Picture<std::int16_t> narrower(kPlanar, {0, 0, 19, 2});
-  Picture<std::uint16_t> isUnsigned(kPlanar, kRect);
+  const ORVImage planar = MakePicture<short>(kPlanar, kRect, [](int, int, int) { return 1; }),
+                 interleaved = MakePicture<short>(kInterleaved, kRect),
+                 otherAlpha = MakePicture<short>(Orv::SampleLayout(12), kRect),
+                 withAlpha = MakePicture<short>(kWithAlpha, kRect),
+                 narrower = MakePicture<short>(kPlanar, {0, 0, 19, 2}),
+                 isUnsigned = MakePicture<unsigned short>(kPlanar, kRect);
+  ORVImage output = MakePicture<short>(kPlanar, kRect);
   const auto mask = MakeMask(1);
-  planar.Fill([](int, int, int) { return 1; });
 
-  const auto failure = [](const auto& call) -> std::string {
-    try {
-      call();
-    } catch (const std::runtime_error& error) {
-      return error.what();
-    }
-    return "none";
-  };
   const struct {
     const ORVImage &original, &processed;
     Orv::Rect rect;
@@ -245,7 +227,7 @@ TEST(MaskBlend, RefusesBeforeItWrites) {
       {planar, planar, kRect, kNormal, nullptr, "Missing mask."},
   };
   for (const auto& c : cases)
-    EXPECT_NE(failure([&] {
+    EXPECT_NE(Failure([&] {
                 Orv::MaskBlend::BasicBlend<2>(c.original, c.processed, c.rect, c.mode, c.mask, output);
               }).find(c.text),
               std::string::npos)
@@ -258,23 +240,22 @@ TEST(MaskBlend, RefusesBeforeItWrites) {
                                          {{&planar, nullptr}, Masks{{"", mask}, {"", mask}}},
                                          {{&planar, &interleaved}, Masks{{"", mask}, {"", mask}}}})
     EXPECT_THROW(Orv::MaskBlend::NormalBlend<2>(planar, processed, kRect, masks, output), std::runtime_error);
-  EXPECT_NE(failure([&] { Orv::MaskBlend::NormalBlend<2>(planar, {}, kWider, {}, output); }).find("valid rect"),
+  EXPECT_NE(Failure([&] { Orv::MaskBlend::NormalBlend<2>(planar, {}, kWider, {}, output); }).find("valid rect"),
             std::string::npos);  // pictures come before masks
-  EXPECT_EQ(output(0, 0, 0), 0);
+  EXPECT_EQ(At<short>(output, 0, 0), 0);
 }
 
 // Whatever else is missing.
 TEST(MaskBlend, LogsOtherSampleTypes) {
-  std::vector<std::string> records;
-  Orv::SetLogSink([&](const std::string&, int, const std::string& text) { records.push_back(text); });
   constexpr Orv::Rect kRect(0, 0, 20, 2);
-  Picture<std::uint8_t> original(kPlanar, kRect), output(kPlanar, kRect);
-  original.Fill([](int, int, int) { return 1; });
-  Orv::MaskBlend::BasicBlend<2>(original, original, kRect, kNormal, nullptr, output);
-  Orv::MaskBlend::NormalBlend<2>(original, {}, kRect, {}, output);
-  Orv::SetLogSink(nullptr);
+  const ORVImage original = MakePicture<std::uint8_t>(kPlanar, kRect, [](int, int, int) { return 1; });
+  ORVImage output = MakePicture<std::uint8_t>(kPlanar, kRect);
+  const auto records = Logged([&] {
+    Orv::MaskBlend::BasicBlend<2>(original, original, kRect, kNormal, nullptr, output);
+    Orv::MaskBlend::NormalBlend<2>(original, {}, kRect, {}, output);
+  });
   EXPECT_EQ(records, std::vector<std::string>(2, "SwitchOnExplicitType: Unsupported pixel type (kSampleType8u)"));
-  EXPECT_EQ(output(0, 0, 0), 0);
+  EXPECT_EQ(At<std::uint8_t>(output, 0, 0), 0);
 }
 
 TEST(BlendingMode, HasAName) {

@@ -8,7 +8,6 @@
 #include <limits>
 
 #include "Images.h"
-#include "OrvFramework/Log.h"
 
 namespace {
 
@@ -88,12 +87,9 @@ TEST(MaskRasterization, RefusesBeforeItWrites) {
   EXPECT_THROW(blend({MakeMask(1)}, colour, kAll), std::runtime_error);
   EXPECT_EQ(At<float>(output, 0, 0), 0);
 
-  std::string record;
-  Orv::SetLogSink([&](const std::string&, int, const std::string& text) { record += text; });
   ORVImage other = Grey(Orv::kSampleType16u);
-  blend({MakeMask(1)}, other, kAll);
-  Orv::SetLogSink(nullptr);
-  EXPECT_EQ(record, "SwitchOnExplicitType: Unsupported pixel type (kSampleType16u)");
+  EXPECT_EQ(Logged([&] { blend({MakeMask(1)}, other, kAll); }),
+            std::vector<std::string>{"SwitchOnExplicitType: Unsupported pixel type (kSampleType16u)"});
   EXPECT_EQ(At<std::uint16_t>(other, 0, 0), 0);
 }
 

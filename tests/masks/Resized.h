@@ -11,8 +11,7 @@ template <class Function>
 void ForEachSampleOf(std::initializer_list<int> rows, const ORVImage& image, const Function& function) {
   for (const int y : rows)
     for (int x = 0; x < image.GetWidth(); ++x)
-      for (int channel = 0; channel < 3; ++channel)
-        function(At<float>(const_cast<ORVImage&>(image), x, y, channel), x, y, channel);
+      for (int channel = 0; channel < 3; ++channel) function(At<float>(image, x, y, channel), x, y, channel);
 }
 
 // A pixel of an image that is scaled by these factors, linearly, without its last rounding. Beyond the image its edge
@@ -24,7 +23,7 @@ float Resized(const ORVImage& image, float scaleX, float scaleY, int x, int y, i
   const auto sample = [&](float column, float row) {
     const int i = int(std::clamp(column + frame, 0.f, image.GetWidth() - 1.f));
     const int j = int(std::clamp(row + frame, 0.f, image.GetHeight() - 1.f));
-    return float(At<T>(const_cast<ORVImage&>(image), i, j, channel));
+    return float(At<T>(image, i, j, channel));
   };
   const auto between = [](float t, float a, float b) { return (b - a) * t + a; };
   return between(u - left, between(v - top, sample(left, top), sample(left, top + 1)),

@@ -7,7 +7,6 @@
 
 #include "Emendo/GainMapDNG.h"
 #include "Images.h"
-#include "OrvFramework/Log.h"
 
 namespace {
 
@@ -44,25 +43,24 @@ TEST(GainMap, IsLinearBetweenItsPoints) {
 }
 
 TEST(GainMap, RefusesWhatItCannotHold) {
-  int records = 0;
-  Orv::SetLogSink([&](const std::string&, int, const std::string&) { ++records; });
   float gain = 7;
   Orv::GainMap map;
-  EXPECT_FALSE(map.InterpolateGainMap(0, 0, 0, &gain, 0));
-  EXPECT_FALSE(map.Init(3, 3, {0, 0, 1, 5}, {}));
-  EXPECT_EQ(map.gains.size(), 27u);
-  for (const auto& [width, height] : {std::pair(-1, 3), {3, -1}, {-3, -3}, {40000, 40000}, {INT_MAX, 2}})
-    EXPECT_FALSE(map.Init(width, height, {0, 0, 5, 5}, {})) << width;
-  EXPECT_TRUE(map.Init(1, 3, {0, 0, 5, 5}, {}));
-  EXPECT_FALSE(map.InterpolateGainMap(0, 0, 0, &gain, 0));
+  const auto records = Logged([&] {
+    EXPECT_FALSE(map.InterpolateGainMap(0, 0, 0, &gain, 0));
+    EXPECT_FALSE(map.Init(3, 3, {0, 0, 1, 5}, {}));
+    EXPECT_EQ(map.gains.size(), 27u);
+    for (const auto& [width, height] : {std::pair(-1, 3), {3, -1}, {-3, -3}, {40000, 40000}, {INT_MAX, 2}})
+      EXPECT_FALSE(map.Init(width, height, {0, 0, 5, 5}, {})) << width;
+    EXPECT_TRUE(map.Init(1, 3, {0, 0, 5, 5}, {}));
+    EXPECT_FALSE(map.InterpolateGainMap(0, 0, 0, &gain, 0));
 
-  map = MakeMap();
-  for (const int plane : {-1, 3, INT_MAX}) EXPECT_FALSE(map.InterpolateGainMap(0, 0, plane, &gain, 0));
-  map.gains.pop_back();
-  EXPECT_FALSE(map.InterpolateGainMap(0, 0, 0, &gain, 0));
+    map = MakeMap();
+    for (const int plane : {-1, 3, INT_MAX}) EXPECT_FALSE(map.InterpolateGainMap(0, 0, plane, &gain, 0));
+    map.gains.pop_back();
+    EXPECT_FALSE(map.InterpolateGainMap(0, 0, 0, &gain, 0));
+  });
+  EXPECT_EQ(records.size(), 12u);
   EXPECT_EQ(gain, 7);
-  EXPECT_EQ(records, 12);
-  Orv::SetLogSink({});
 }
 
 // Maps of 5 x 4 points, each with its own gain.
@@ -113,11 +111,11 @@ TEST(GainMapDNG, MakesOneMapOfAllInAFile) {
 }
 
 TEST(GainMapDNG, RefusesDamagedFiles) {
-  std::string log;
-  Orv::SetLogSink([&](const std::string&, int, const std::string& text) { log += text.substr(text.rfind(':') + 1); });
-  const auto read = [&](File file) {
-    log.clear();
-    const std::string failure = Failure([&] { EXPECT_EQ(file.Read(), nullptr); });
+  // What is thrown, or else logged behind the name of the function.
+  const auto read = [](File file) {
+    std::string failure, log;
+    for (const std::string& text : Logged([&] { failure = Failure([&] { EXPECT_EQ(file.Read(), nullptr); }); }))
+      log += text.substr(text.rfind(':') + 1);
     return failure == "none" ? log : failure;
   };
   const auto withMap = [](const Orv::Size& size, double spacing = 0.25) {
@@ -140,8 +138,7 @@ TEST(GainMapDNG, RefusesDamagedFiles) {
   file.camera.cfaLayout.reset();
   EXPECT_EQ(read(file), "cameraBodyInfo->cfaLayout.has_value() ; condition failed.");
   ORVImage plane;
-  EXPECT_FALSE(Orv::GainMapPlaneToImage(MakeMap(), 3, plane));
-  Orv::SetLogSink({});
+  EXPECT_EQ(Logged([&] { EXPECT_FALSE(Orv::GainMapPlaneToImage(MakeMap(), 3, plane)); }).size(), 1u);
 }
 
 }  // namespace

@@ -6,7 +6,6 @@
 #include "Emendo/WhiteBalanceRAW.h"
 #include "HighlightRecovery.h"
 #include "Images.h"
-#include "OrvFramework/Log.h"
 #include "Tiles.h"
 
 namespace {
@@ -184,11 +183,10 @@ TEST(RecoverHighlights, RefusesBeforeItWrites) {
       "none");
   for (const int level : {-1, 31, 100}) EXPECT_NE(failure([&](Recovery& r) { r.scaleLevel = level; }, output), "none");
   const Orv::GainMap empty;
-  std::string log;
-  Orv::SetLogSink([&](const std::string&, int, const std::string& text) { log += text; });
-  EXPECT_EQ(failure([&](Recovery& r) { r.gainMap = &empty; }, output), "VIRU InterpolateGainMap failed");
-  Orv::SetLogSink({});
-  EXPECT_EQ(log, "Orv::GainMap::InterpolateGainMap: invalid gain map");
+  EXPECT_EQ(Logged([&] {
+              EXPECT_EQ(failure([&](Recovery& r) { r.gainMap = &empty; }, output), "VIRU InterpolateGainMap failed");
+            }),
+            std::vector<std::string>{"Orv::GainMap::InterpolateGainMap: invalid gain map"});
   EXPECT_EQ(At<short>(output, 0, 0), 7);
 
   EXPECT_EQ(failure([](Recovery& r) { r.scaleLevel = 30; }, output), "none");  // far outside the map

@@ -7,7 +7,6 @@
 #include <limits>
 
 #include "Images.h"
-#include "OrvFramework/Log.h"
 #include "Tiles.h"
 
 namespace {
@@ -45,8 +44,8 @@ bool IsShift(const Matrix& matrix) {
 
 template <class T>
 float Sample(const ORVImage& image, const Orv::Rect& rect, int x, int y, int channel) {
-  return At<T>(const_cast<ORVImage&>(image), std::clamp(x, rect.GetLeft(), rect.GetRight()),
-               std::clamp(y, rect.GetTop(), rect.GetBottom()), channel);
+  return At<T>(image, std::clamp(x, rect.GetLeft(), rect.GetRight()), std::clamp(y, rect.GetTop(), rect.GetBottom()),
+               channel);
 }
 
 // What a picture has for an output pixel: a moved one at a whole pixel, others by cubic convolution along x and then
@@ -165,11 +164,9 @@ TEST(Inpainting, RefusesBeforeItWrites) {
             "precondition failed.");
   EXPECT_NE(fill(picture, mask, kPicture, bytes), "none");
   EXPECT_NE(fill(picture, mask, {5, 5, 0, 0}, output), "none");  // nothing that could be repeated
-  std::string record;
-  Orv::SetLogSink([&](const std::string&, int, const std::string& text) { record += text; });
-  EXPECT_EQ(fill(MakeColour(kPicture, Orv::kSampleType32f), mask, kPicture, output), "none");
-  Orv::SetLogSink(nullptr);
-  EXPECT_EQ(record, "SwitchOnExplicitType: Unsupported pixel type (kSampleType32f)");
+  const ORVImage floats = MakeColour(kPicture, Orv::kSampleType32f);
+  EXPECT_EQ(Logged([&] { EXPECT_EQ(fill(floats, mask, kPicture, output), "none"); }),
+            std::vector<std::string>{"SwitchOnExplicitType: Unsupported pixel type (kSampleType32f)"});
   ForEachSample(output, [](int sample, int, int, int) { ASSERT_EQ(sample, 0); });
 }
 

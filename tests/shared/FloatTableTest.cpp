@@ -4,6 +4,8 @@
 
 #include <cmath>
 
+#include "Images.h"
+
 namespace Orv {
 namespace {
 
@@ -16,15 +18,8 @@ TEST(FloatTable, ReadsNothingOutsideItsEntries) {
 }
 
 TEST(FloatTable, RefusesTablesThatItCouldNotRead) {
-  const auto refusal = [](const Lut& table) -> std::string {
-    try {
-      FloatTable{table};
-      return "";
-    } catch (const std::runtime_error& error) {
-      return error.what();
-    }
-  };
-  EXPECT_EQ(refusal(Lut(kSampleType32f, 32768, Lut::kLutInitZero)), "");
+  const auto refusal = [](const Lut& table) { return Failure([&] { FloatTable{table}; }); };
+  EXPECT_EQ(refusal(Lut(kSampleType32f, 32768, Lut::kLutInitZero)), "none");
   EXPECT_NE(refusal(Lut(kSampleType32f, 32767, Lut::kLutInitZero)).find("too short"), std::string::npos);
   EXPECT_EQ(refusal(Lut(kSampleType32s, 32769, Lut::kLutInitZero)), "BufferAs called with the wrong sample type");
   EXPECT_EQ(refusal(Lut()), "BufferAs called with the wrong sample type");

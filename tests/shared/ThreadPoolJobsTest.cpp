@@ -5,6 +5,8 @@
 #include <atomic>
 #include <chrono>
 
+#include "Images.h"
+
 namespace {
 
 using Jobs = std::vector<std::function<int()>>;
@@ -29,13 +31,8 @@ TEST(ThreadPoolJobs, ThrowTheFirstFailureAfterAllHaveEnded) {
   };
   const Jobs jobs{[] { return 1; }, [&] { return fail("first", 20); }, [&] { return fail("second", 0); },
                   [&] { return fail("third", 40); }};
-  try {
-    Orv::RunOnThreadPool(pool, jobs);
-    FAIL();
-  } catch (const std::runtime_error& error) {
-    EXPECT_STREQ(error.what(), "first");
-    EXPECT_EQ(ended, 3);
-  }
+  EXPECT_EQ(Failure([&] { Orv::RunOnThreadPool(pool, jobs); }), "first");
+  EXPECT_EQ(ended, 3);
 }
 
 TEST(ThreadPoolJobs, OutliveAPoolThatRunsThemTwice) {
@@ -46,11 +43,8 @@ TEST(ThreadPoolJobs, OutliveAPoolThatRunsThemTwice) {
       return true;
     }
   } pool(1);
-  std::string logged;
-  Orv::SetLogSink([&](const std::string&, int, const std::string& text) { logged += text; });
-  EXPECT_EQ(Orv::RunOnThreadPool(pool, Jobs{[] { return 7; }}), std::vector{7});
-  Orv::SetLogSink(nullptr);
-  EXPECT_EQ(logged, "std::current_exception thrown, something went really bad");
+  EXPECT_EQ(Logged([&] { EXPECT_EQ(Orv::RunOnThreadPool(pool, Jobs{[] { return 7; }}), std::vector{7}); }),
+            std::vector<std::string>{"std::current_exception thrown, something went really bad"});
 }
 
 TEST(ThreadPoolJobs, FailWhenThePoolRefusesThem) {
@@ -59,12 +53,7 @@ TEST(ThreadPoolJobs, FailWhenThePoolRefusesThem) {
     bool Add(std::list<std::unique_ptr<Runnable>>, int) override { return false; }
   } pool;
   EXPECT_TRUE(Orv::RunOnThreadPool(pool, Jobs{}).empty());  // which does not ask the pool
-  try {
-    Orv::RunOnThreadPool(pool, Jobs{[] { return 1; }});
-    FAIL();
-  } catch (const std::runtime_error& error) {
-    EXPECT_STREQ(error.what(), "Failled to schedule Jobs");
-  }
+  EXPECT_EQ(Failure([&] { Orv::RunOnThreadPool(pool, Jobs{[] { return 1; }}); }), "Failled to schedule Jobs");
 }
 
 }  // namespace
