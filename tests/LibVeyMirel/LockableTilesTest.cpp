@@ -239,6 +239,47 @@ TEST(GridViews, ShowPartsOfAGrid) {
   vbFreeTileGrid(grid);
 }
 
+TEST(TileGrids, HaveColumnsAndRowsOfAnySize) {
+  const vbRect rect{10, 20, 9, 5};
+  const std::int32_t widths[] = {3, 6}, heights[] = {2, 3};
+  vbTileGrid *grid = nullptr, *view = nullptr;
+  ASSERT_EQ(vbCreateTileGridFromSizes(&rect, vbSampleTypeFromType_v<std::uint8_t>, VB_CHANNELS_ONE,
+                                      VB_BITMAPFORMAT_PLANAR, widths, 2, heights, 2, &grid, 1),
+            VB_ERROR_NONE);
+  EXPECT_EQ(vbCheckTileGrid(grid), VB_ERROR_NONE);
+  EXPECT_EQ(RectOf(grid->tiles[3]), (vbRect{13, 22, 6, 3}));
+  for (const vbTile& tile : TilesOf(*grid))
+    Fill<std::uint8_t>(tile, [](int x, int y, int) { return x + 10 * (y - 20); });
+
+  const vbTileSet set{.kind = VB_TILESET_GRID, .grid = *grid};
+  vbPixelIterator it;
+  const auto sample = [&] { return int(vbIteratorGetSample<std::uint8_t>(&it, 0)); };
+  ASSERT_EQ(vbInitTileSetIterator(&it, &set, VB_ACCESS_READ, VB_LOCKPOLICY_NONE), VB_ERROR_NONE);
+  vbIteratorMoveTo(&it, 13, 21);
+  vbIteratorMoveDown(&it);
+  EXPECT_EQ(sample(), 33);
+  vbIteratorMoveLeft(&it);
+  EXPECT_EQ(sample(), 32);
+  vbIteratorSetPosition(&it, 10, 24);
+  vbIteratorStepUp(&it);
+  vbIteratorStepRight(&it);
+  vbIteratorStepRightBy(&it, 1);
+  EXPECT_EQ(sample(), 42);
+  vbReleasePixelIterator(&it);
+
+  ASSERT_EQ(vbCreateGridViewOfTile(&grid->tiles[3], &view), VB_ERROR_NONE);
+  EXPECT_EQ(vbCheckTileGrid(view), VB_ERROR_NONE);
+  EXPECT_EQ(Get<std::uint8_t>(view->tiles[0], 18, 24), 58);
+  vbTileSet* copy = nullptr;
+  ASSERT_EQ(vbCreateTileSetFromTile(&grid->tiles[3], &copy), VB_ERROR_NONE);
+  EXPECT_EQ(copy->tile.memory, grid->tiles[3].memory);
+  EXPECT_EQ(vbClearTileSet(copy), VB_ERROR_NONE);
+  EXPECT_EQ(vbFreeTileSet(copy), VB_ERROR_NOTHING_TO_FREE);  // the grid still has the memory
+  delete copy;
+  vbFreeTileGrid(view);
+  vbFreeTileGrid(grid);
+}
+
 // Only the first channel counts, however it is stored.
 TEST(Histogram, CountsTheFirstChannel) {
   vbHistogram histogram;
