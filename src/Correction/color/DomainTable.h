@@ -14,6 +14,7 @@ class DomainTable {
   using F16 = Pix::F16;
   using I16 = Pix::I16;
   using Color = Pix::RGB<F16>;
+  static constexpr FeatureToggles::Key kReadsTetrahedra{26};
 
  public:
   // Throws std::runtime_error for cells of 2 or more than 4 floats, and for a table with less data than its shape says.
@@ -34,7 +35,7 @@ class DomainTable {
   Color operator()(const Color& color) const {
     const std::array<Position, 3> at{axes_[0](color[0]), axes_[1](color[1]), axes_[2](color[2])};
     const I16 cell = at[0].node + at[1].node + at[2].node;
-    const bool isTetrahedral = FeatureToggles::IsEnabled(FeatureToggles::Key{26});
+    const bool isTetrahedral = FeatureToggles::IsEnabled(kReadsTetrahedra);
     Color result;
     for (int m = 0; m < 3; ++m) {
       const auto read = [&, values = data_ + (components_ == 1 ? 0 : m)](const I16& i) {

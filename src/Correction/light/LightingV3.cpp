@@ -18,7 +18,7 @@ F16 WeightedSum(const std::array<float, 3>& weights, const RGB& color) {
   return weights[0] * color[0] + weights[1] * color[1] + weights[2] * color[2];
 }
 
-// Without masks all pixels are alike.
+// Without masks a function of the exposure depends on the code alone, so that a table can take its place.
 template <class Function, class Run>
 void RunWithTable(const Exposure& exposure, const Rect& rect, const Function& function, const Run& run) {
   if (exposure.HasMasks())

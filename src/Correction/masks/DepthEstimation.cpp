@@ -19,7 +19,7 @@ Pix::Shift ToOrigin(const Rect& rect) { return {-std::int64_t{rect.GetLeft()}, -
 
 Rect GetAll(const ORVImage& image) { return Rect::FromSize(image.GetSize()); }
 
-// The lowest and the highest value; what is no number does not count. At least 16 columns.
+// The lowest and the highest value of a map with at least 16 columns. What is no number does not count.
 std::pair<float, float> FindRange(const Pix::ImagePlane<float>& map) {
   const auto& region = map.region;
   F16 lowest = std::numeric_limits<float>::max(), highest = -lowest;

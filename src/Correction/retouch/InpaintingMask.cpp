@@ -12,7 +12,7 @@ namespace {
 
 using Point = VecBase2D_T<float, Orv::Details::PointTag>;
 
-// A whole number of pixels as such. Strokes may lie anywhere: those beyond all pictures come nearer.
+// Strokes may lie anywhere. Those beyond all pictures come nearer, so that an integer holds their place.
 int ToInt(float pixels) {
   constexpr float kFar = 1 << 29;
   return int(std::fmin(std::fmax(pixels, -kFar), kFar));

@@ -10,7 +10,7 @@
 
 namespace Orv {
 
-// More levels than any picture has.
+// No picture has more levels than that.
 inline bool IsLevelDifference(int levels) { return -30 <= levels && levels <= 30; }
 
 // Doubles a picture, two levels at a time.
