@@ -8,11 +8,10 @@
 
 namespace Orv::HazeRemoval::Details {
 
-using Link = std::shared_ptr<Pix::Detail::LinkSourceExpr<float>>;
+using Link = Pix::FloatLink<>;
 
 // The coefficients a and b: a * guide + b is the filtered input.
-using Coefficients =
-    std::shared_ptr<Pix::Detail::ZipSourceExpr<Pix::Detail::LinkSourceExpr<float>, Pix::Detail::LinkSourceExpr<float>>>;
+using Coefficients = decltype(Pix::Zip(Link(), Link()));
 
 // Both throw std::runtime_error for negative `scales`.
 EMENDO_API Coefficients PartialMultiscaleGuidedFilter(int scales, const Link& guide, const Link& input);

@@ -69,7 +69,7 @@ float EstimateLuminanceDecay_throws(const ORVImage& inputImage, const ORVImage& 
   ThreadPool& pool = *ThreadPool::ExecutionThreadPool();
 
   const int threads = std::max(1, pool.threadCount), height = inputImage.GetHeight();
-  const int bandHeight = int(Pix::Detail::CeilDivide(height, threads));
+  const int bandHeight = (height + threads - 1) / threads;
   std::vector<std::function<Luminances()>> jobs;
   for (int top = 0; top < height; top += bandHeight) {
     Rect band(0, top, inputImage.GetWidth(), bandHeight);
