@@ -35,13 +35,13 @@ TEST(ColorWarnings, FindColorsThatATableMoves) {
     return MakeTable([=](float, float, float) { return std::array{red, others, others, 0.f}; });
   };
   const std::vector<float> near = to(21024, 20000), far = to(21025, 20000), back = to(20000, 20000),
-                           dark = to(2000, 1000);
+                           dark = to(2500, 1000);
   const std::array bright{20000, 20000, 20000};
   EXPECT_EQ(FindWarnings(bright, &near), 0);
   EXPECT_EQ(FindWarnings(bright, &far), 0x80);
   EXPECT_EQ(FindWarnings(bright, nullptr, &far), 0x40);
   EXPECT_EQ(FindWarnings(bright, &far, &back), 0xc0);
-  EXPECT_EQ(FindWarnings({1000, 1000, 1000}, &dark), 0);
+  EXPECT_EQ(FindWarnings({1000, 1000, 1000}, &dark), 0);  // 1500 codes, which nobody sees there
   // Further apart than a code can tell.
   const std::vector<float> white = to(32767, 32767);
   EXPECT_EQ(FindWarnings({-32768, 20000, 20000}, &white), 0x81);

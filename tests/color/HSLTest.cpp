@@ -172,6 +172,9 @@ TEST(HueMap, ShowsHuesBeforeOrAfter) {
   Settings across;
   for (std::size_t i = 0; i < 361; ++i) across.curves[0][i] = i % 2 == 0 ? 170.f : -170.f;
   EXPECT_EQ(FindHue({240, 2, 0}, &across), 128);  // half a degree
+  const Codes turned = Apply<std::int16_t>(Order::kInTurn, across, {32760, 273, 0}),
+              opposite = Apply<std::int16_t>(Order::kInTurn, {.pair = {180, 0}}, {32760, 273, 0});
+  for (std::size_t i = 0; i < 3; ++i) EXPECT_NEAR(turned[i], opposite[i], 1);
 }
 
 TEST(HSL, RefusesOrLogsBeforeItWrites) {
