@@ -34,7 +34,10 @@ void ImageSourceExpr<T>::Init(const Request& request) {
   reader.isCopied = leavesColumns || (leavesRows && plane_.padding == Padding::kZero) ||
                     SharePlaces(request.height, plane_.stride * std::int64_t(sizeof(T)));
   reader.isTile = IsTile<T>(wanted) && !reader.isCopied;
-  reader.ahead = IsTile<T>(wanted) ? 0 : kImageBytesAhead / std::int64_t(sizeof(T));
+  if (!IsTile<T>(wanted))
+    reader.ahead = kImageBytesAhead / std::int64_t(sizeof(T));
+  else
+    reader.ahead = reader.isCopied ? 0 : kTileRowsAhead * plane_.stride;
   reader.rows.Register(request.consumer, {request.height, request.first, request.last}, wanted);
 }
 

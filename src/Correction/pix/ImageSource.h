@@ -38,7 +38,7 @@ class ImageSourceExpr : Dumpable {
     Reader& reader = FindReader(request.consumer);
     RowWindow<T, 1, 1, 1, Before, After> window;
     window.ahead = reader.ahead;
-    if constexpr (Before + After == 0)  // otherwise most rows have been read before
+    if constexpr (Before + After == 0 && sizeof(T) == 4)  // codes are prefetched by their kernel
       if (reader.isTile && readers_.size() == 1)
         PrefetchTile<false>(plane_.data, plane_.stride, reader.region, request.y);
     for (std::int64_t k = -request.before; k <= request.after; ++k) window.Row(0, k) = Row(reader, request.y + k);

@@ -33,20 +33,20 @@ D ToSample(S value);
 
 }  // namespace Detail
 
-// Images are prefetched this far ahead: among many planes, the processor reads too little ahead by itself.
-inline constexpr int kImageBytesAhead = 2048;
+// Among many planes the processor reads too little ahead by itself, and in a tile, whose rows are short, nothing at
+// all. So images are prefetched: the same row, or in a tile the row after the next.
+inline constexpr int kImageBytesAhead = 2048, kTileRowsAhead = 2;
 
-// The rows of a tile end before that, and the processor reads none of them ahead: the row after the next is prefetched
-// as a whole. `samples` is column 0 of row 0 of the frame.
 template <class T>
 bool IsTile(const Region& region) {
   return !region.IsEmpty() && region.GetWidth() * std::int64_t(sizeof(T)) < kImageBytesAhead;
 }
+// A whole row of a tile. `samples` is column 0 of row 0 of the frame.
 template <bool isWritten, class T>
 void PrefetchTile(const T* samples, std::int64_t stride, const Region& region, std::int64_t y) {
-  constexpr std::int64_t kRowsAhead = 2, kCacheLine = 64 / sizeof(T);
-  if (y + kRowsAhead >= region.y1) return;
-  const T* const row = samples + (y + kRowsAhead) * stride;
+  constexpr std::int64_t kCacheLine = 64 / sizeof(T);
+  if (y + kTileRowsAhead >= region.y1) return;
+  const T* const row = samples + (y + kTileRowsAhead) * stride;
   for (std::int64_t x = region.x0; x < region.x1; x += kCacheLine) __builtin_prefetch(row + x, isWritten);
 }
 

@@ -47,6 +47,9 @@ struct RowWindow {
       return LoadBatch<B>(Row(plane, dy) + x);
     } else if constexpr (Nr == 1) {
       std::array<B, Nc> components;
+      if constexpr (kRowCount == 1 && sizeof(T) < 4 && !std::is_arithmetic_v<B>)
+        for (int i = 0; i < Nc * B::kPixels; i += 64 / int(sizeof(T)))
+          __builtin_prefetch(Row(plane, dy) + Nc * x + i + ahead);
       LoadInterleaved<B, Nc>(Row(plane, dy) + Nc * x, components.data());
       return components;
     } else {
