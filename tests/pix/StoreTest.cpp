@@ -17,7 +17,7 @@ T ThroughStore(float value, int width) {
   Plane<T> out({0, 0, width, 1}, T(1));
   ProcessRegion(in.Source(), out.Destination());
   EXPECT_EQ(out(0, 0), out(width - 1, 0));
-  EXPECT_EQ(out(0, 0), Detail::ToSample<T>(value));  // the rule for single values
+  EXPECT_EQ(out(0, 0), ToSample<T>(value));  // the rule for single values
   return out(0, 0);
 }
 
@@ -59,8 +59,8 @@ void SaturatesIntegers() {
   for (const double value : {-3e9, -4e4, -1., 0., 1., 255., 4e4, 3e9}) {
     const From from = Saturated<From>(value);
     const auto into = [from]<class T>(T) {
-      EXPECT_EQ(Detail::ToSample<T>(from), Saturated<T>(from));
-      EXPECT_EQ(Detail::ToSamples<T>(Batch<From, 2, 8>(from))[3], Saturated<T>(from));
+      EXPECT_EQ(ToSample<T>(from), Saturated<T>(from));
+      EXPECT_EQ(ToSamples<T>(Batch<From, 2, 8>(from))[3], Saturated<T>(from));
     };
     (into(To()), ...);
   }

@@ -82,7 +82,7 @@ class HsvTable {
     const auto [hue, saturation, value] = RGBToHSV(color);
     // A hue of 360 lies on the last node, which has no neighbour.
     const F32 hueNode = Clamp(hueScale_ * hue, 0.f, std::nextafter(float(height_ - 1), 0.f));
-    const auto [shift, saturationFactor, valueFactor, unused] = Pix::Detail::TrilinearLookup<F32>(
+    const auto [shift, saturationFactor, valueFactor, unused] = Pix::TrilinearLookup<F32>(
         {lastSaturation_ * Clamp(saturation, 0.f, 1.f), hueNode, lastValue_ * Clamp(value, 0.f, 1.f)}, cells_, width_,
         height_);
     const F32 shifted = hue + shift;

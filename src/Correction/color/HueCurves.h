@@ -34,7 +34,7 @@ class HueCurves {
     for (int i = 0; i < B::kPixels; ++i) cells[i] = cells_[degree[i]];
     std::array<B, 3> values;
     for (int k = 0; k < B::kVectors; ++k) {
-      const auto columns = Pix::Detail::Transpose(&cells[8 * k]);
+      const auto columns = Pix::Transpose(&cells[8 * k]);
       for (int i = 0; i < 3; ++i) values[i].v[k] = columns[i + 4] * f.v[k] + columns[i];
     }
     return {values[0], values[1], values[2]};

@@ -21,7 +21,7 @@ class RenderingTable {
   // The components at positions between the nodes, from 0 to below 64. Batches of 32 are the fastest.
   template <class B>
   std::array<B, 4> operator()(const Pix::RGB<B>& positions) const {
-    return Pix::Detail::TrilinearLookup65(positions, cells_);
+    return Pix::TrilinearLookup65(positions, cells_);
   }
 
  private:

@@ -127,10 +127,10 @@ void ApplyLighting(const ORVImage& input, const Rect& inROI, const Rect& outROI,
   ApplyFastGuidedFilterWithBlur_throws<2>(luminance, inROI, radius, filtered, outROI);
   // A missing tile image fails like one that can't take the paste.
   if (lightingMask.GetLuminanceImage() == nullptr)
-    Pix::Detail::FailPrecondition(
+    Pix::FailPrecondition(
         "lightingMask.GetLuminanceImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, luminance)");
   if (lightingMask.GetFilteredImage() == nullptr)
-    Pix::Detail::FailPrecondition(
+    Pix::FailPrecondition(
         "lightingMask.GetFilteredImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, filtered)");
   PRECONDITION(lightingMask.GetLuminanceImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, luminance));
   PRECONDITION(lightingMask.GetFilteredImage()->PasteSubImageSync(GetImageToolsInstance(), outROI, filtered));

@@ -6,7 +6,8 @@
 
 #include "pix/Check.h"
 
-namespace Pix::Detail {
+namespace Pix {
+namespace Detail {
 
 Request ScaleUp(Request request, std::int64_t nx, std::int64_t ny) {
   const double n = double(ny);
@@ -42,6 +43,8 @@ std::string DescribeGroup(const char* kind, int columns, int rows) {
   return fmt::format("label=\"{}<{},{}>\"", kind, columns, rows);
 }
 
+}  // namespace Detail
+
 void FailPrecondition(const char* condition) {
   throw std::runtime_error(std::string(condition) + " ; precondition failed.");
 }
@@ -52,4 +55,4 @@ void FailLocatedCondition(const char* function, int line, const char* condition,
   throw std::runtime_error(fmt::format("{}::{}::{} ; condition failed. {}", function, line, condition, detail));
 }
 
-}  // namespace Pix::Detail
+}  // namespace Pix

@@ -28,8 +28,10 @@ Vector<S, N> LoadSamples(const S* samples) {
   return v;
 }
 
-template <class D, class S>
-D ToSample(S value);
+template <class T, int R, int L>
+Vector<T, R * L> Joined(const Batch<T, R, L>& b) {
+  return LoadSamples<T, R * L>(reinterpret_cast<const T*>(b.v));
+}
 
 }  // namespace Detail
 
@@ -50,22 +52,18 @@ void PrefetchTile(const T* samples, std::int64_t stride, const Region& region, s
   for (std::int64_t x = region.x0; x < region.x1; x += kCacheLine) __builtin_prefetch(row + x, isWritten);
 }
 
+template <class D, class S>
+D ToSample(S value);
+
 // Samples as a batch, by value: a 16-bit code 32767 becomes 32767.0. Or one sample as a plain number.
 template <class B, class S>
 B LoadBatch(const S* samples) {
   if constexpr (std::is_arithmetic_v<B>)
-    return Detail::ToSample<B>(*samples);
+    return ToSample<B>(*samples);
   else
     return B::Map([&](int k) {
       return __builtin_convertvector((Detail::LoadSamples<S, B::kLanes>(samples + k * B::kLanes)), typename B::Vec);
     });
-}
-
-namespace Detail {
-
-template <class T, int R, int L>
-Vector<T, R * L> Joined(const Batch<T, R, L>& b) {
-  return LoadSamples<T, R * L>(reinterpret_cast<const T*>(b.v));
 }
 
 // The one store rule. Beyond either end of the sample type: that end. Not-a-number: the lowest value.
@@ -73,15 +71,15 @@ Vector<T, R * L> Joined(const Batch<T, R, L>& b) {
 template <class D, class T, int R, int L>
 Vector<D, R * L> ToSamples(const Batch<T, R, L>& b) {
   if constexpr (std::is_same_v<D, T>) {
-    return Joined(b);
+    return Detail::Joined(b);
   } else if constexpr (std::is_same_v<D, float>) {
-    return Joined(Convert<float>(b));
+    return Detail::Joined(Convert<float>(b));
   } else if constexpr (std::is_same_v<T, float>) {
     constexpr float kTop = sizeof(D) == 4 ? 2147483648.f : float(std::numeric_limits<D>::max());
     // The order of the operands lets a NaN through, which then converts to the lowest integer.
     const auto codes = ConvertToInt(Min(Batch<T, R, L>(kTop), b));
     if constexpr (sizeof(D) == 4)
-      return Joined(codes ^ (b >= kTop));  // lowest integer -> highest
+      return Detail::Joined(codes ^ (b >= kTop));  // lowest integer -> highest
     else
       return ToSamples<D>(codes);
   } else if constexpr (std::is_same_v<T, std::int32_t> && sizeof(D) == 2 && L == 8 && R % 2 == 0) {
@@ -107,7 +105,7 @@ Vector<D, R * L> ToSamples(const Batch<T, R, L>& b) {
   } else {
     using Limits = std::numeric_limits<D>;
     const T low = ToSample<T>(Limits::min()), high = ToSample<T>(Limits::max());
-    return __builtin_convertvector(Joined(Clamp(b, low, high)), Vector<D, R * L>);
+    return __builtin_convertvector(Detail::Joined(Clamp(b, low, high)), Vector<D, R * L>);
   }
 }
 
@@ -133,7 +131,6 @@ void StoreBatch(D* samples, const B& b) {
   std::memcpy(samples, &v, B::kPixels * sizeof(D));
 }
 
-}  // namespace Detail
 }  // namespace Pix
 
 template <class B, int Nc, int Nr>

@@ -54,8 +54,6 @@ std::pair<Batch<float, R, 8>, Batch<float, R, 8>> LoadNearPairs(const float* tab
   return pairs;
 }
 
-namespace Detail {
-
 // Eight vectors of eight as the rows of a matrix: its columns.
 inline std::array<Vector<float, 8>, 8> Transpose(const Vector<float, 8>* rows) {
   std::array<Vector<float, 8>, 8> a, b, columns;
@@ -91,7 +89,7 @@ std::array<B, 4> TrilinearLookup(const std::array<B, 3>& position, const float* 
   for (int i = 0; i < B::kPixels; ++i) {
     const float* const cell = cells + offset[i];
     const auto along = [&](int dy) {
-      const auto pair = [&](int dz) { return LoadSamples<float, 8>(cell + 4 * width * (dy + height * dz)); };
+      const auto pair = [&](int dz) { return Detail::LoadSamples<float, 8>(cell + 4 * width * (dy + height * dz)); };
       return blend(F8(fz[i]).v[0], pair(0), pair(1));
     };
     pairs[i] = blend(F8(fy[i]).v[0], along(0), along(1));
@@ -111,5 +109,4 @@ std::array<B, 4> TrilinearLookup65(const std::array<B, 3>& position, const float
   return TrilinearLookup(position, cells, 65, 65);
 }
 
-}  // namespace Detail
 }  // namespace Pix

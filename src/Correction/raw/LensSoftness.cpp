@@ -23,7 +23,7 @@ auto Whole(Image& image) {
 // Hosts know the text of a failure.
 std::shared_ptr<ORVImageLocal> MakeGrey(const Size& size, SampleType type, const char* call) {
   const auto image = std::make_shared<ORVImageLocal>();
-  if (!ORVImage_Create(image.get(), size, type, kSampleLayoutY)) Pix::Detail::FailCondition(call);
+  if (!ORVImage_Create(image.get(), size, type, kSampleLayoutY)) Pix::FailCondition(call);
   return image;
 }
 

@@ -19,7 +19,7 @@ using CodeBatch = Pix::Batch<std::int16_t, R, 16>;
 
 template <int R>
 CodeBatch<R / 2> ToCodes(const Pix::Batch<float, R, 8>& values) {
-  const auto samples = Pix::Detail::ToSamples<std::int16_t>(values);
+  const auto samples = Pix::ToSamples<std::int16_t>(values);
   CodeBatch<R / 2> codes;
   std::memcpy(&codes, &samples, sizeof codes);
   return codes;
