@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <stdexcept>
 
@@ -65,14 +66,16 @@ TEST_F(AdobeColorPart1, AppliesGainsByPlaceAndColor) {
     for (int column = 0; column <= 2; ++column)
       for (int level = 0; level <= 2; ++level)
         gains.push_back(1 + float(row) + 0.25f * float(column) + 0.5f * float(level));
-  const GainMapWrapper map{&gains, 0.5f, 0.f, 0.25f, 1.f, 2, 3, 2, {0, 1, 0, 0, 0}};
+  const GainMapWrapper map{&gains, 0.5f, 0.f, 0.25f, 1.f, 2, 3, 2, {0.1f, 0.4f, 0.2f, 0.1f, 0.2f}};
   Apply({}, map, 0.5f);
   for (int y = 3; y < 8; ++y)
     for (int x = 0; x < 33; ++x) {
       const auto color = Color(x, y);
       const float row = std::clamp((float(y) / 9 - 0.5f) / 0.25f, 0.f, 2.f),
                   column = std::clamp(float(x) / 37, 0.f, 1.f);
-      const float level = std::clamp(1.25f * color[1] / 32767, 0.f, 1.f);
+      const auto [least, most] = std::ranges::minmax(color);
+      const float value = 0.1f * color[0] + 0.4f * color[1] + 0.2f * color[2] + 0.1f * least + 0.2f * most;
+      const float level = std::clamp(1.25f * value / 32767, 0.f, 1.f);
       const float gain = 1 + 0.5f * (row + 0.25f * column + 0.5f * level);
       ASSERT_NEAR(At<short>(out, x, y, 1), std::clamp(1.25f * color[1] * gain, -32768.f, 32767.f), 0.6)
           << x << " " << y;  // negative codes stay
