@@ -50,7 +50,7 @@ void Glow(const ORVImage& input, ORVImage& output) {
 // The lake and, on the same film, the lake from the other side.
 void ExposeTwice(const ORVImage& input, ORVImage& output) {
   const Rect all = input.GetValidRect();
-  const auto make = [&] { return MakeImage(all, Orv::kSampleType16u, Orv::SampleLayout(9)); };
+  const auto make = [&] { return MakeImage(all, Orv::kSampleType16u, kInterleavedRGB); };
   ORVImage first = make(), second = make(), film = make(), picture = input;
   Fill(first, [&](int x, int y, int channel) { return 2 * std::max<int>(At<short>(picture, x, y, channel), 0); });
   Fill(second, [&](int x, int y, int channel) { return At<unsigned short>(first, all.GetRight() - x, y, channel); });

@@ -105,17 +105,16 @@ void RecoverSun(const ORVImage& input, ORVImage& output) {
 
 // Nine views of the same picture, in three rows.
 void ShowViews(const ORVImage& input, ORVImage& output) {
-  constexpr Orv::SampleLayout kInterleaved{9};
   const Orv::Size size(input.GetWidth() / 3, input.GetHeight() / 3);
   const Orv::Rect all = Orv::Rect::FromSize(size);
-  ORVImage picture = MakeTestPicture(size), pixels = MakeImage(all, Orv::kSampleType8u, kInterleaved),
+  ORVImage picture = MakeTestPicture(size), pixels = MakeImage(all, Orv::kSampleType8u, kInterleavedRGB),
            mask = MakeGrey(all, Orv::kSampleType32f), grey = MakeGrey(all, Orv::kSampleType8u);
   Fill(pixels, [&](int x, int y, int channel) { return At<short>(picture, x, y, channel) / 128; });
   Fill(mask, [&](int x, int y, int) { return std::max(0.f, 1 - std::hypot(float(x - 200), float(y - 130)) / 130); });
 
   int count = 0;
   const auto show = [&](const auto& paint) {
-    ORVImage view = MakeImage(all, Orv::kSampleType8u, kInterleaved);
+    ORVImage view = MakeImage(all, Orv::kSampleType8u, kInterleavedRGB);
     paint(view);
     const int left = count % 3 * size.GetWidth(), top = count / 3 * size.GetHeight();
     ForEachSample(view, [&](auto value, int x, int y, int channel) {

@@ -15,6 +15,9 @@
 
 // Images as a host has them, for tests, benchmarks and examples.
 
+// Red, green and blue side by side. The host has no name for this layout.
+inline constexpr Orv::SampleLayout kInterleavedRGB{9};
+
 // An image of the valid rect's size.
 inline ORVImage MakeImage(const Orv::Rect& validRect, Orv::SampleType type, Orv::SampleLayout layout) {
   ORVImage image;

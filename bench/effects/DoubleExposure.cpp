@@ -6,7 +6,7 @@
 namespace {
 
 Bench Expose(const std::string& name, Orv::BlendingMode mode) {
-  return {"ApplyDoubleExposure " + name, Orv::kSampleType16u, Orv::SampleLayout(9),
+  return {"ApplyDoubleExposure " + name, Orv::kSampleType16u, kInterleavedRGB,
           [mode](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
             static const ORVImage second = MakeImage(rect, input.GetSampleType(), input.GetSampleLayout());
             Orv::DoubleExposure::ApplyDoubleExposure<2>(input, second, 1, 0.4f, mode, output, rect);

@@ -11,7 +11,7 @@ namespace {
 using Mask = std::shared_ptr<const Orv::RasterizedMask>;
 using enum Orv::BlendingMode;
 
-constexpr auto kPlanar = Orv::kSampleLayoutRGB_Planar, kInterleaved = Orv::SampleLayout(9);
+constexpr auto kPlanar = Orv::kSampleLayoutRGB_Planar;
 constexpr Orv::Rect kEverywhere(0, 0, 6000, 4000), kBrushStroke(2000, 1500, 600, 600);
 
 // Pictures and masks are made once, each in memory of its own.
@@ -47,7 +47,7 @@ const Bench benches[] = {
     Blend("Luminosity", kLuminosity),
     Blend("Hue", kHue),
     Blend("Relighten", kRelighten),
-    Blend("SoftLight, interleaved", kSoftLight, kInterleaved),
+    Blend("SoftLight, interleaved", kSoftLight, kInterleavedRGB),
     Blend("SoftLight, brush stroke", kSoftLight, kPlanar, kBrushStroke),
     {"MaskBlend::NormalBlend 3 layers", Orv::kSampleType16s, kPlanar,
      [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {

@@ -3,8 +3,6 @@
 #include "Emendo/VeyMirel.h"
 #include "Images.h"
 
-constexpr Orv::SampleLayout kInterleavedRGB{9};
-
 // A rectangle of an image of floats as a tile: one of its planes, or all of its interleaved components.
 inline vey::mirel::vbTile FloatTile(const ORVImage& image, const Orv::Rect& rect, unsigned plane = 0) {
   using namespace vey::mirel;

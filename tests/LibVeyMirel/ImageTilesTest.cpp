@@ -6,8 +6,6 @@
 namespace Orv::VeyMirel {
 namespace {
 
-constexpr SampleLayout kInterleavedRGB{9};
-
 TEST(ImageTiles, ShareTheSamplesOfAnImage) {
   for (const SampleLayout layout : {kInterleavedRGB, kSampleLayoutRGB_Planar, kSampleLayoutRGBA_Interlaced}) {
     ORVImage image = MakeImage(Rect(0, 0, 20, 9), kSampleType16s, layout);

@@ -13,7 +13,7 @@ namespace {
 
 using Orv::Lut3D::kNakaRushton, Orv::Lut3D::kUniform;
 constexpr Orv::SampleLayout kRGB = Orv::kSampleLayoutRGB_Planar, kRGBA = Orv::kSampleLayoutRGBA_Planar,
-                            kCMYK = Orv::kSampleLayoutCMYK_Planar, kInterleaved3{9}, kInterleaved4{13};
+                            kCMYK = Orv::kSampleLayoutCMYK_Planar, kInterleaved4{13};
 
 // A colourful table with components of its own, in codes up to `white`.
 std::vector<float> MakeTable(float white) {
@@ -93,9 +93,9 @@ TEST(ApplyRenderingLUT, CarriesEveryKindOfPictureThroughItsTable) {
                                 {kRGB, kCMYK},
                                 {kRGB, kInterleaved4},
                                 {kRGBA, kRGBA},
-                                {kInterleaved3, kRGB},
-                                {kInterleaved3, kCMYK},
-                                {kInterleaved3, kInterleaved4}}) {
+                                {kInterleavedRGB, kRGB},
+                                {kInterleavedRGB, kCMYK},
+                                {kInterleavedRGB, kInterleaved4}}) {
     CheckPipeline<std::uint8_t, std::uint8_t>(from, to);
     CheckPipeline<std::uint8_t, std::int16_t>(from, to);
     CheckPipeline<std::uint8_t, float>(from, to);
@@ -140,7 +140,7 @@ TEST(ApplyRenderingLUT, RefusesOrLogsWhatItCannotDo) {
   EXPECT_NE(render(kUniform, k16, kRGB, k16, kRGB, all, shortTable), "none");
   const auto records = Logged([&] {
     EXPECT_EQ(render(kUniform, k16u, kInterleaved4, k8, kRGB, all, table), "none");
-    EXPECT_EQ(render(kUniform, k16, kInterleaved3, k16u, kInterleaved3, all, table), "none");
+    EXPECT_EQ(render(kUniform, k16, kInterleavedRGB, k16u, kInterleavedRGB, all, table), "none");
   });
   EXPECT_EQ(records, std::vector<std::string>(2, "SwitchOnExplicitType: Unsupported pixel type (kSampleType16u)"));
 }

@@ -12,7 +12,7 @@
 
 using Color = std::array<float, 3>;
 
-inline constexpr Orv::SampleLayout kPlanar = Orv::kSampleLayoutRGB_Planar, kInterleavedRGB{9}, kInterleavedBGRA{13};
+inline constexpr Orv::SampleLayout kPlanar = Orv::kSampleLayoutRGB_Planar, kInterleavedBGRA{13};
 inline constexpr Orv::Rect kAll(-3, 2, 45, 3), kPart(-1, 3, 37, 1);
 
 // A host's table: the cells for red, green and blue from 0 to 1.

@@ -15,10 +15,8 @@ using Orv::Rect;
 using enum Orv::BlendingMode;
 using Color = std::array<int, 3>;
 
-constexpr Orv::SampleLayout kInterleaved{9};
-
 ORVImage Uniform(const Color& color, const Rect& rect = {0, 0, 17, 2}) {
-  ORVImage image = MakeImage(rect, Orv::kSampleType16u, kInterleaved);
+  ORVImage image = MakeImage(rect, Orv::kSampleType16u, kInterleavedRGB);
   Fill(image, [&](int, int, int channel) { return color[channel]; });
   return image;
 }
@@ -90,7 +88,8 @@ TEST(DoubleExposure, RepeatsEdgesAndRefusesBeforeItWrites) {
   const Rect part(-19, -3, 38, 9);
   for (const int mode : {18, -1}) EXPECT_NE(expose(a, mode, part).find("Unsupported Value : ."), std::string::npos);
   EXPECT_NE(expose(a, 0, {0, 0, 21, 1}).find("Pix::OutInterleavedAsOneChannel::508"), std::string::npos);
-  const ORVImage codes = MakeImage(all, Orv::kSampleType16s, kInterleaved), grey = MakeGrey(all, Orv::kSampleType16u),
+  const ORVImage codes = MakeImage(all, Orv::kSampleType16s, kInterleavedRGB),
+                 grey = MakeGrey(all, Orv::kSampleType16u),
                  alpha = MakeImage(all, Orv::kSampleType16u, Orv::kSampleLayoutRGBA_Interlaced);
   for (const auto& [image, line] : {std::pair(&codes, "::445"), {&grey, "::448"}, {&alpha, "::451"}})
     EXPECT_NE(expose(*image, 0, part).find(line), std::string::npos) << line;
@@ -103,7 +102,7 @@ TEST(DoubleExposure, RepeatsEdgesAndRefusesBeforeItWrites) {
   });
 }
 
-const TiledTest tiled("DoubleExposure", Orv::kSampleType16u, kInterleaved,
+const TiledTest tiled("DoubleExposure", Orv::kSampleType16u, kInterleavedRGB,
                       [](const ORVImage& input, const Rect& rect, ORVImage& output) {
                         const ORVImage second = Uniform({9000, 50000, 30000}, {20, 20, 40, 30});
                         Orv::DoubleExposure::ApplyDoubleExposure<2>(input, second, 1.2f, 0.4f, kSoftLight, output,

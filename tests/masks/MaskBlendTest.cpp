@@ -17,7 +17,7 @@ namespace {
 using enum Orv::BlendingMode;
 using Codes = std::array<int, 3>;
 
-constexpr auto kInterleaved = Orv::SampleLayout(9), kOtherInterleaved = Orv::SampleLayout(10);
+constexpr Orv::SampleLayout kOtherInterleaved{10};
 constexpr auto kPlanar = Orv::kSampleLayoutRGB_Planar, kWithAlpha = Orv::kSampleLayoutRGBA_Interlaced;
 
 template <class T, class Value>
@@ -88,10 +88,10 @@ void BlendsInEveryMode(Orv::SampleLayout layout, Orv::SampleLayout processedLayo
 TEST(MaskBlend, BlendsInEveryMode) {
   BlendsInEveryMode<std::int16_t>(kPlanar, kPlanar);
   BlendsInEveryMode<std::uint16_t>(kPlanar, kPlanar);
-  BlendsInEveryMode<std::int16_t>(kInterleaved, kInterleaved);
+  BlendsInEveryMode<std::int16_t>(kInterleavedRGB, kInterleavedRGB);
   BlendsInEveryMode<std::uint16_t>(kOtherInterleaved, kOtherInterleaved);
   BlendsInEveryMode<std::int16_t>(kOtherInterleaved, kWithAlpha);
-  BlendsInEveryMode<std::uint16_t>(kInterleaved, kWithAlpha);
+  BlendsInEveryMode<std::uint16_t>(kInterleavedRGB, kWithAlpha);
 }
 
 // Rectangles around the width of a batch, a mask that covers part of them, and an output that is one of the inputs.
@@ -110,7 +110,7 @@ TEST(MaskBlend, MixesByMaskAndAlphaInsideTheRect) {
   };
 
   for (const auto& [layout, processedLayout] :
-       {std::pair{kPlanar, kPlanar}, {kInterleaved, kInterleaved}, {kInterleaved, kWithAlpha}})
+       {std::pair{kPlanar, kPlanar}, {kInterleavedRGB, kInterleavedRGB}, {kInterleavedRGB, kWithAlpha}})
     for (const int width : {0, 1, 15, 16, 17, 33, 48})
       for (const int place : {0, 1, 2}) {
         if (place == 2 && layout != processedLayout) continue;
@@ -192,13 +192,13 @@ void LaysPicturesOverEachOther(Orv::SampleLayout layout) {
 TEST(MaskBlend, LaysPicturesOverEachOther) {
   LaysPicturesOverEachOther<std::int16_t>(Orv::kSampleLayoutY);
   LaysPicturesOverEachOther<std::uint16_t>(kPlanar);
-  LaysPicturesOverEachOther<std::int16_t>(kInterleaved);
+  LaysPicturesOverEachOther<std::int16_t>(kInterleavedRGB);
 }
 
 TEST(MaskBlend, RefusesBeforeItWrites) {
   constexpr Orv::Rect kRect(0, 0, 20, 2), kWider(0, 0, 21, 2);
   const ORVImage planar = MakePicture<short>(kPlanar, kRect, [](int, int, int) { return 1; }),
-                 interleaved = MakePicture<short>(kInterleaved, kRect),
+                 interleaved = MakePicture<short>(kInterleavedRGB, kRect),
                  otherAlpha = MakePicture<short>(Orv::SampleLayout(12), kRect),
                  withAlpha = MakePicture<short>(kWithAlpha, kRect),
                  narrower = MakePicture<short>(kPlanar, {0, 0, 19, 2}),

@@ -16,7 +16,7 @@ using namespace Orv::DeepRaw2RGB;
 using Mosaic = std::variant<Orv::BayerLayout, Orv::XtransLayout>;
 using Dither = std::array<unsigned char, 65536>;
 
-constexpr Orv::SampleLayout kPairs{8}, kInterleaved{9};
+constexpr Orv::SampleLayout kPairs{8};
 constexpr float kNaN = std::numeric_limits<float>::quiet_NaN(), kInfinity = std::numeric_limits<float>::infinity();
 
 ORVImage Make(int width, int height, Orv::SampleType type, Orv::SampleLayout layout) {
@@ -110,7 +110,7 @@ float TensorValue(int x, int y, int channel) {
 TEST(RetrieveFloatTensors, ClampsScalesAndRounds) {
   for (const int width : {1, 8, 270}) {
     ORVImage planes = Make(width, 5, Orv::kSampleType32f, Orv::kSampleLayoutRGB_Planar),
-             pixels = Make(width, 5, Orv::kSampleType32f, kInterleaved);
+             pixels = Make(width, 5, Orv::kSampleType32f, kInterleavedRGB);
     Fill(planes, TensorValue);
     Fill(pixels, TensorValue);
     const auto value = [&](int x, int y, int channel) { return TensorValue(std::min(x, width - 1), y, channel); };

@@ -13,10 +13,9 @@ namespace {
 using Colour = std::array<int, 3>;
 using View = void (*)(const ORVImage&, ORVImage&);
 
-constexpr Orv::SampleLayout kInterleaved{9};
 constexpr float kNaN = std::numeric_limits<float>::quiet_NaN(), kInfinity = std::numeric_limits<float>::infinity();
 
-ORVImage Pixel(const Colour& colour, Orv::SampleLayout layout = kInterleaved) {
+ORVImage Pixel(const Colour& colour, Orv::SampleLayout layout = kInterleavedRGB) {
   ORVImage image = MakeImage({0, 0, 1, 1}, Orv::kSampleType8u, layout);
   Fill(image, [&](int, int, int channel) { return colour[channel]; });
   return image;
@@ -35,7 +34,7 @@ TEST(DiagnosticViews, ShowOneNumberOfEachPixel) {
     View view;
     Colour colour;
     int grey;
-    Orv::SampleLayout layout = kInterleaved;
+    Orv::SampleLayout layout = kInterleavedRGB;
   };
   const Case cases[] = {
       {Orv::GetR<2>, {10, 200, 30}, 10},
@@ -90,13 +89,13 @@ TEST(DiagnosticViews, ShowMasks) {
 // The output decides what is painted; beyond the input its edge goes on.
 TEST(DiagnosticViews, PaintTheWholeOutput) {
   const Orv::Rect inside(3, -2, 40, 6);
-  ORVImage input = MakeImage(inside, Orv::kSampleType8u, kInterleaved), mask = MakeGrey(inside, Orv::kSampleType32f);
+  ORVImage input = MakeImage(inside, Orv::kSampleType8u, kInterleavedRGB), mask = MakeGrey(inside, Orv::kSampleType32f);
   Fill(input, [](int x, int y, int channel) { return channel == 1 ? 5 * x + 7 * y + 20 : 0; });
   Fill(mask, [](int x, int, int) { return float(x) / 50; });
   for (const int width : {1, 15, 16, 17, 31, 33, 50}) {
     const Orv::Rect rect(0, -4, width, 10);
-    ORVImage green = MakeImage(rect, Orv::kSampleType8u, kInterleaved),
-             grey = MakeImage(rect, Orv::kSampleType8u, kInterleaved);
+    ORVImage green = MakeImage(rect, Orv::kSampleType8u, kInterleavedRGB),
+             grey = MakeImage(rect, Orv::kSampleType8u, kInterleavedRGB);
     Orv::GetG<2>(input, green);
     Orv::GetEffectMask<2>(mask, grey);
     for (int y = -4; y < 6; ++y)
@@ -107,7 +106,7 @@ TEST(DiagnosticViews, PaintTheWholeOutput) {
       }
   }
   for (const int width : {8, 20, 40}) {
-    ORVImage constant = MakeImage({0, 0, width, 3}, Orv::kSampleType8u, kInterleaved);
+    ORVImage constant = MakeImage({0, 0, width, 3}, Orv::kSampleType8u, kInterleavedRGB);
     Orv::SetConstantColorMask<2>(128, constant);
     for (int x = 0; x < width; ++x) ASSERT_EQ(ColourOf(constant, x, 2), (Colour{128, 128, 128}));
   }
@@ -142,8 +141,8 @@ TEST(DiagnosticViews, RefuseBeforeTheyPaint) {
   contains(Failure([&] { Orv::GetEffectOverlay<2>(planar, planar, output); }), "Pix::Detail::MakeGroup::387");
   contains(Failure([&] { Orv::GetEffectOverlay<2>(picture, planar, planar); }), "Incompatible sample layout.");
   contains(Failure([&] { Orv::ComputeGrayScale<2>(planar, output); }), "Incompatible sample type when making zip.");
-  EXPECT_NE(Failure([&] { Orv::GetR<2>(MakeImage({}, Orv::kSampleType8u, Orv::SampleLayout(9)), output); }), "none");
-  ORVImage part = MakeImage({1, 1, 2, 2}, Orv::kSampleType8u, Orv::SampleLayout(9));
+  EXPECT_NE(Failure([&] { Orv::GetR<2>(MakeImage({}, Orv::kSampleType8u, kInterleavedRGB), output); }), "none");
+  ORVImage part = MakeImage({1, 1, 2, 2}, Orv::kSampleType8u, kInterleavedRGB);
   contains(Failure([&] { Orv::SetConstantColorMask<2>(1, part); }), "Pix::Detail::MakeGroup::393");
   EXPECT_EQ(ColourOf(output), (Colour{7, 7, 7}));
 }
