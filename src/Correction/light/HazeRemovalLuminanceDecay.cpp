@@ -2,9 +2,9 @@
 
 #include "Emendo/HazeRemoval.h"
 #include "light/HazeModel.h"
+#include "light/ThreadPoolJobs.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
-#include "shared/ThreadPoolJobs.h"
 
 namespace Orv::HazeRemoval {
 

@@ -1,4 +1,4 @@
-#include "shared/ThreadPoolJobs.h"
+#include "light/ThreadPoolJobs.h"
 
 #include <gtest/gtest.h>
 
