@@ -14,16 +14,9 @@ namespace {
 
 using namespace Orv;
 
-constexpr int kWidth = 64, kHeight = 48;
-
-ORVImage Image(SampleType type, SampleLayout layout, const Rect& validRect = {0, 0, kWidth, kHeight}) {
-  ORVImage image;
-  EXPECT_TRUE(ORVImage_Create(&image, kWidth, kHeight, type, layout, &validRect));
-  return image;
-}
-ORVImage Grey(const Rect& validRect = {0, 0, kWidth, kHeight}) {
-  return Image(kSampleType16s, kSampleLayoutY, validRect);
-}
+constexpr Rect kAll(0, 0, 64, 48);
+ORVImage Grey() { return MakeGrey(kAll); }
+ORVImage Picture() { return MakeColour(kAll); }
 
 // The steps down and up are factors of size, the first one at full size.
 Field GuidedFilter(const Field& image, const std::vector<int>& steps, int radius) {
@@ -48,8 +41,7 @@ short Backlit(int x, int y) {
 TEST(LightingGuidedFilter, ComputesWhatItsFormulasSay) {
   const Rect readable(2, 1, 59, 45);
   ORVImage input = Grey();
-  for (int y = 0; y < kHeight; ++y)
-    for (int x = 0; x < kWidth; ++x) At<short>(input, x, y) = Backlit(x, y);
+  Fill(input, [](int x, int y, int) { return Backlit(x, y); });
   const Field image([&](int x, int y) { return Backlit(std::clamp(x, 2, 60), std::clamp(y, 1, 45)); });
 
   struct {
@@ -64,14 +56,13 @@ TEST(LightingGuidedFilter, ComputesWhatItsFormulasSay) {
   };
   for (const auto& [radius, steps, radiusAtLowScale, part] : cases) {
     ORVImage output = Grey();
-    for (int y = 0; y < kHeight; ++y)
-      for (int x = 0; x < kWidth; ++x) At<short>(output, x, y) = -7;
+    Fill(output, [](int, int, int) { return -7; });
     LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(input, readable, radius, output, part);
     const Field filtered = GuidedFilter(image, steps, radiusAtLowScale);
-    for (int y = 0; y < kHeight; ++y)
-      for (int x = 0; x < kWidth; ++x)
-        ASSERT_EQ(At<short>(output, x, y), part.Includes({x, y, 1, 1}) ? short(std::nearbyint(filtered(x, y))) : -7)
-            << "radius " << radius << " at " << x << ", " << y;
+    ForEachSample(output, [&, r = radius, &area = part](int code, int x, int y, int) {
+      ASSERT_EQ(code, area.Includes({x, y, 1, 1}) ? std::nearbyint(filtered(x, y)) : -7)
+          << "radius " << r << " at " << x << ", " << y;
+    });
   }
 }
 
@@ -92,10 +83,9 @@ TEST(LightingGuidedFilter, TellsWhatItReads) {
     EXPECT_EQ(LightingV3::GetInputROIForFastGuidedFilter_throws<2>(output, radius), input) << radius;
   }
   ORVImage grey = Grey(), result = Grey();
-  const Rect all = grey.GetValidRect();
   const std::string text = "radius >= 0 && \"Invalid radius.\" ; condition failed.";
-  EXPECT_EQ(Failure([&] { LightingV3::GetInputROIForFastGuidedFilter_throws<2>(all, -3); }), text);
-  EXPECT_EQ(Failure([&] { LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(grey, all, -3, result, all); }), text);
+  EXPECT_EQ(Failure([&] { LightingV3::GetInputROIForFastGuidedFilter_throws<2>(kAll, -3); }), text);
+  EXPECT_EQ(Failure([&] { LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(grey, kAll, -3, result, kAll); }), text);
 }
 
 constexpr const char* kMissingTable = "LUT pointer must not be NULL\" ; precondition failed.";
@@ -107,8 +97,6 @@ Lut Table(F f) {
   for (int i = 0; i < 32769; ++i) table.BufferAs<T>()[i] = T(f(i));
   return table;
 }
-
-ORVImage Picture() { return Image(kSampleType16s, kSampleLayoutRGB_Planar); }
 
 using Color = std::array<int, 3>;
 void Set(ORVImage& picture, int x, int y, const Color& color) {
@@ -199,12 +187,11 @@ struct Host {
 
   // Columns 20 to 39 of the picture, at half strength.
   void AddMask(float amount) {
-    masks.push_back({MakeMask({20, 0, 20, kHeight}, 0, [](int, int) { return 0.5f; }), amount});
+    masks.push_back({MakeMask({20, 0, 20, 48}, 0, [](int, int) { return 0.5f; }), amount});
   }
 
   void Apply(ORVImage& picture, float exposure, ORVImage& output) {
-    const Rect all(0, 0, kWidth, kHeight);
-    LightingV3::ApplyExposureAndGlobalSelectiveTone_throws<2>(picture, all, all, masks, data, exposure, same, same, 0,
+    LightingV3::ApplyExposureAndGlobalSelectiveTone_throws<2>(picture, kAll, kAll, masks, data, exposure, same, same, 0,
                                                               same, kept, output);
   }
 };
@@ -251,7 +238,7 @@ TEST(Lighting, FindsAGainForWhite) {
 TEST(Lighting, KeepsPixelsThatNoMaskExposes) {
   Host host;
   host.data.bodyTCLUT = Table<float>([](int i) { return i + 5; });
-  host.masks.push_back({MakeMask({20, 0, 1, kHeight}, 0, [](int, int) { return 1; }), 1.f});
+  host.masks.push_back({MakeMask({20, 0, 1, 48}, 0, [](int, int) { return 1; }), 1.f});
   ORVImage picture = Picture();
   for (int x = 0; x < 48; ++x) Set(picture, x, 0, {1000, 1000, 1000});
   LightingV3::ComputeLuminanceWithoutLocalSelectiveTone_throws<2>(picture, {0, 0, 48, 1}, 0, host.same, host.masks,
@@ -288,8 +275,7 @@ TEST(Lighting, RollsExposedHighlightsOff) {
 // and their inverses agree.
 TEST(Lighting, ExposesThePictureLikeItsLuminance) {
   ORVImage picture = Picture(), output = Picture();
-  for (int y = 0; y < kHeight; ++y)
-    for (int x = 0; x < kWidth; ++x) Set(picture, x, y, {690 * y, 690 * y, 690 * y});
+  Fill(picture, [](int, int y, int) { return 690 * y; });
   for (const bool isPhotographic : {true, false})
     for (const float gainScale : {0.5f, 1.f, 2.f})
       for (const float exposure : {-5.f, -1.f, 0.f, 1.f, 2.5f}) {
@@ -300,7 +286,7 @@ TEST(Lighting, ExposesThePictureLikeItsLuminance) {
         host.masks.push_back({MakeMask(NAN), 0.f});  // whatever it holds, it does nothing
         host.Apply(picture, exposure, output);
         const auto gain = [&](float sum) { return isPhotographic ? std::exp2(sum) : sum == 1 ? 1.2647f : 0; };
-        for (int y = 0; y < kHeight; ++y)
+        for (int y = 0; y < 48; ++y)
           for (const int x : {0, 19, 20, 39, 40, 63}) {
             const float sum = std::clamp(exposure + (x / 20 == 1 ? 1.f : 0.f), -4.f, 4.f);
             const int exposed = At<short>(host.luminance, x, y);
@@ -315,24 +301,17 @@ TEST(Lighting, ExposesThePictureLikeItsLuminance) {
 // Large pictures are corrected with tables of the chain's values.
 TEST(Lighting, TreatsLargePicturesLikeSmallOnes) {
   const Rect all(-3, 1, 257, 130), rows[] = {{-3, 1, 257, 70}, {-3, 71, 257, 60}};
-  const auto image = [&](SampleLayout layout) { return MakeImage(all, kSampleType16s, layout); };
-  ORVImage picture = image(kSampleLayoutRGB_Planar), smoothed = image(kSampleLayoutY);
-  const auto forEachPixel = [&](auto f) {
-    for (int y = all.GetTop(); y <= all.GetBottom(); ++y)
-      for (int x = all.GetLeft(); x <= all.GetRight(); ++x) f(x, y);
-  };
-  forEachPixel([&](int x, int y) {
-    Set(picture, x, y, {Backlit(x, y), 100 * x, 32767 - 200 * y});
-    At<short>(smoothed, x, y) = short(257 * y + x - 500);
-  });
+  ORVImage picture = MakeColour(all), smoothed = MakeGrey(all);
+  Fill(picture,
+       [](int x, int y, int channel) { return std::array{+Backlit(x, y), 100 * x, 32767 - 200 * y}[channel]; });
+  Fill(smoothed, [](int x, int y, int) { return 257 * y + x - 500; });
   const Lut dark = Table<float>([](int i) { return i * i / 32768.; });
   for (const bool isPhotographic : {true, false}) {
     Host host;
     host.data.photographicExposure = isPhotographic;
     host.data.inverseBodyTCLUT = dark;
     if (!isPhotographic) host.AddMask(1);  // then there is no table for all pixels
-    ORVImage luminances[] = {image(kSampleLayoutY), image(kSampleLayoutY)};
-    ORVImage outputs[] = {image(kSampleLayoutRGB_Planar), image(kSampleLayoutRGB_Planar)};
+    ORVImage luminances[] = {MakeGrey(all), MakeGrey(all)}, outputs[] = {MakeColour(all), MakeColour(all)};
     const auto correct = [&](const Rect& rect, int i) {
       LightingV3::ComputeLuminanceWithoutLocalSelectiveTone_throws<2>(picture, rect, 1.5f, dark, host.masks, host.data,
                                                                       luminances[i]);
@@ -341,8 +320,8 @@ TEST(Lighting, TreatsLargePicturesLikeSmallOnes) {
     };
     correct(all, 0);
     for (const Rect& part : rows) correct(part, 1);
-    forEachPixel([&](int x, int y) {
-      ASSERT_EQ(At<short>(luminances[0], x, y), At<short>(luminances[1], x, y)) << x << " " << y;
+    ForEachSample(luminances[0], [&](short code, int x, int y, int) {
+      ASSERT_EQ(code, At<short>(luminances[1], x, y)) << x << " " << y;
       ASSERT_EQ(Get(outputs[0], x, y), Get(outputs[1], x, y)) << x << " " << y;
     });
   }
@@ -375,8 +354,7 @@ TEST(Lighting, RefusesTablesThatItReads) {
 // The whole correction is its three steps, and the host keeps what passed between them.
 TEST(Lighting, KeepsTheLuminances) {
   ORVImage picture = Picture(), output = Picture(), expected = Picture();
-  for (int y = 0; y < kHeight; ++y)
-    for (int x = 0; x < kWidth; ++x) Set(picture, x, y, {Backlit(x, y), Backlit(x + 1, y), Backlit(x, y + 1)});
+  Fill(picture, [](int x, int y, int channel) { return Backlit(x + (channel == 1), y + (channel == 2)); });
   const Rect in(4, 2, 50, 44), out(10, 5, 33, 30);
   const std::vector<float> gains(32768, 1.5f);
   Host host;
@@ -392,17 +370,16 @@ TEST(Lighting, KeepsTheLuminances) {
   LightingV3::ApplyFastGuidedFilterWithBlur_throws<2>(luminance, in, 9, filtered, out);
   LightingV3::ApplyGain_throws<2>(picture, filtered, out, gains.data(), nullptr, nullptr, expected);
   apply(host.kept, picture);  // in place
-  for (int y = 0; y < kHeight; ++y)
-    for (int x = 0; x < kWidth; ++x) {
-      const bool isInside = out.Includes({x, y, 1, 1});
-      ASSERT_EQ(At<short>(host.luminance, x, y), isInside ? At<short>(luminance, x, y) : 0);
-      ASSERT_EQ(At<short>(host.filtered, x, y), At<short>(filtered, x, y));
-      ASSERT_EQ(Get(output, x, y), Get(expected, x, y));
-      if (isInside) ASSERT_EQ(Get(picture, x, y), Get(expected, x, y));
-    }
+  ForEachSample(host.luminance, [&](short code, int x, int y, int) {
+    const bool isInside = out.Includes({x, y, 1, 1});
+    ASSERT_EQ(code, isInside ? At<short>(luminance, x, y) : 0);
+    ASSERT_EQ(At<short>(host.filtered, x, y), At<short>(filtered, x, y));
+    ASSERT_EQ(Get(output, x, y), Get(expected, x, y));
+    if (isInside) ASSERT_EQ(Get(picture, x, y), Get(expected, x, y));
+  });
 
   // Tile images that can't take them.
-  ORVImage small = Grey({0, 0, 20, 20}), untouched = Picture();
+  ORVImage small = MakeGrey({0, 0, 20, 20}), untouched = Picture();
   LightingV3Mask tooSmall(std::make_shared<ORVTileImage>(small), std::make_shared<ORVTileImage>(host.filtered)),
       missing(std::make_shared<ORVTileImage>(small), nullptr);
   EXPECT_EQ(Failure([&] { apply(tooSmall, untouched); }),
