@@ -23,7 +23,7 @@ void ApplyRGBLuts_throws(const ORVImage& input, const Rect& rect, const RGBLUTs&
     });
     Pix::ProcessRegion(graded, destination);
   };
-  RunWithTables<8>(rect, grade, curve(luts.red), curve(luts.green), curve(luts.blue));
+  RunWithTables<8>(rect, {}, grade, curve(luts.red), curve(luts.green), curve(luts.blue));
 }
 
 template EMENDO_API decltype(ApplyRGBLuts_throws<2>) ApplyRGBLuts_throws<2>;

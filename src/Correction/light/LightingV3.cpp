@@ -1,5 +1,7 @@
 #include "Emendo/LightingV3.h"
 
+#include <cmath>
+
 #include "light/LightingV3Exposure.h"
 #include "light/LightingV3Gain.h"
 #include "shared/CodeTable.h"
@@ -18,13 +20,29 @@ F16 WeightedSum(const std::array<float, 3>& weights, const RGB& color) {
   return weights[0] * color[0] + weights[1] * color[1] + weights[2] * color[2];
 }
 
+// What the weighted sums of a picture's channels can be.
+template <class Picture>
+CodeRange FindSums(const std::array<float, 3>& weights, const Picture& picture) {
+  const CodeRange channels[] = {FindCodes(picture.template Part<0>()->GetPlane()),
+                                FindCodes(picture.template Part<1>()->GetPlane()),
+                                FindCodes(picture.template Part<2>()->GetPlane())};
+  float low = 0, high = 0;
+  for (int i = 0; i < 3; ++i) {
+    const float a = weights[i] * float(channels[i].first), b = weights[i] * float(channels[i].last);
+    low += std::min(a, b), high += std::max(a, b);
+  }
+  if (!std::isfinite(high - low)) return {};
+  return {Pix::ToSample<std::int16_t>(low), Pix::ToSample<std::int16_t>(high)};
+}
+
 // Without masks a function of the exposure depends on the code alone, so that a table can take its place.
-template <class Function, class Run>
-void RunWithTable(const Exposure& exposure, const Rect& rect, const Function& function, const Run& run) {
+template <class FindCodes, class Function, class Run>
+void RunWithTable(const Exposure& exposure, const Rect& rect, const FindCodes& findCodes, const Function& function,
+                  const Run& run) {
   if (exposure.HasMasks())
     run(function);
   else
-    RunWithTables(rect, run, function);
+    RunWithTables(rect, findCodes(), run, function);
 }
 
 }  // namespace
@@ -56,7 +74,8 @@ void ComputeLuminanceWithoutLocalSelectiveTone_throws(const ORVImage& input, con
   const auto expose = [&](const F16& luminance, const auto& at) {
     return forwardOutput(exposed.Apply(Pix::Convert<float>(LookUp(codes, luminance)), at));
   };
-  RunWithTable(exposed, rect, expose, [&](const auto& exposedLuminance) {
+  const auto findSums = [&] { return FindSums(applyData.luminanceWeights, *source); };
+  RunWithTable(exposed, rect, findSums, expose, [&](const auto& exposedLuminance) {
     const auto graph =
         Pix::Kernel<F16>(source, [exposedLuminance, weights = applyData.luminanceWeights](const auto& at) {
           return exposedLuminance(WeightedSum(weights, at()), at);
@@ -102,7 +121,8 @@ void ComputeGainAndApplyToImage_throws(const ORVImage& input, const ORVImage& fi
     if (inverseFakeISOGain) original = (*inverseFakeISOGain)(original);
     return FindGain(original, inverseBody(luminance));
   };
-  RunWithTable(exposed, rect, findGain, [&](const auto& gainAt) {
+  const auto findCodes = [&] { return FindCodes(smoothed->GetPlane()); };
+  RunWithTable(exposed, rect, findCodes, findGain, [&](const auto& gainAt) {
     const auto graph = Pix::Kernel<F16>(Pix::Zip(source, smoothed), [gainAt, contrast](const auto& at) {
       const auto [color, luminance] = at();
       const F16 gain = gainAt(luminance, at);

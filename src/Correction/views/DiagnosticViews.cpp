@@ -117,7 +117,7 @@ void ComputeGrayScale(const ORVImage& input, ORVImage& output) {
     const auto grey = Pix::Kernel<F16>(picture, [=](const auto& at) { return brightened(Plane<1>(at), at); });
     Pix::ProcessRegion(grey, destination);
   };
-  RunWithTables(output.GetValidRect(), show, brighten);
+  RunWithTables(output.GetValidRect(), {}, show, brighten);
 }
 
 template EMENDO_API decltype(GetR<2>) GetR<2>;
