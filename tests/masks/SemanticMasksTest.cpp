@@ -25,7 +25,7 @@ TEST(SemanticMasks, ShowsTheModelThePictureAndBlackAroundIt) {
   } cases[] = {{{1024, 768}, {0, 0, 1024, 768}},
                {{10, 1024}, {0, 0, 10, 1024}},
                {{1024, 1024}, {0, 24, 1024, 500}},
-               {{1024, 1024}, {7, 0, 500, 1024}}};
+               {{1024, 1024}, {1, 0, 500, 1024}}};
   for (const auto& [size, validRect] : cases) {
     ORVImage picture, output = MakeColour({0, 0, 1024, 1024}, Orv::kSampleType32f);
     ASSERT_TRUE(ORVImage_Create(&picture, size, Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar, &validRect));
