@@ -167,8 +167,9 @@ TEST(BatchMath, ReadsTablesOfColorsBetweenTheirCells) {
 
   RGB<F16> positions;
   for (F16& channel : positions)
-    for (int i = 0; i < 16; ++i) channel.Set(i, i < 3 ? float(i * 31.5f) : float(random() % 63000) / 1000.f);
-  const auto components = TrilinearLookup65(positions, cells.data());
+    for (int i = 0; i < 16; ++i)  // the last eight lie in one cell
+      channel.Set(i, i < 3 ? float(i * 31.5f) : float(random() % (i < 8 ? 63000 : 1000)) / 1000.f);
+  const auto components = TrilinearLookup65<4>(positions, cells.data());
 
   for (int i = 0; i < 16; ++i)
     for (int component = 0; component < 4; ++component) {

@@ -76,11 +76,8 @@ void ApplyAdobeColorPart1(const ORVImage& input, const Rect& rect, float inputFu
   const float scale = kWhite<> / inputFullScale;
   const auto colors = Pix::Kernel<F32>(source, [=](const auto& at) {
     Color color = matrix * (scale * at());
-    if (hueSatTable) {
-      const auto cell =
-          (*hueSatTable)(Clamp(RenderingTable::kLastNode / kWhite<> * color, 0.f, RenderingTable::kLastNode));
-      color = {cell[0], cell[1], cell[2]};
-    }
+    if (hueSatTable)
+      color = (*hueSatTable)(Clamp(RenderingTable::kLastNode / kWhite<> * color, 0.f, RenderingTable::kLastNode));
     color = outputGain * color;
     if (!gains) return Clamp(color, 0.f, kWhite<>);
     const F32 gain = ((*gains)(at.x(), at.y(), color) - 1.f) * gainMapStrength + 1.f;

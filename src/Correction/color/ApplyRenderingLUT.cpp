@@ -24,7 +24,7 @@ struct Rendering {
   float white;
 
   [[gnu::noinline]] Components operator()(const Colors& codes) const {
-    return table(PerChannel(codes, [&](const F32& code) {
+    return table.GetComponents(PerChannel(codes, [&](const F32& code) {
       const F32 v = Max(code, 0.f);
       if (sampling == Orv::Lut3D::kUniform) return v * (Orv::RenderingTable::kLastNode / white);
       return v * 69.3f / (v + 3276.7f);

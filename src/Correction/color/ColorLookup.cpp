@@ -28,8 +28,7 @@ void Apply3DLUT_throws(const ORVImage& input, const Rect& rect, const float* tab
   const auto colors = Pix::Kernel<Pix::F32>(source, [cells = RenderingTable(table)](const auto& at) {
     const auto [red, green, blue] = at();
     const Pix::RGB<Pix::F32> codes{Max(red, 0.f), Max(green, 0.f), Max(blue, 0.f)};
-    const auto [r, g, b, unused] = cells(RenderingTable::kLastNode / kWhite<> * codes);
-    return std::array{r, g, b};
+    return cells(RenderingTable::kLastNode / kWhite<> * codes);
   });
   Pix::ProcessRegion(colors, destination);
 }

@@ -50,10 +50,7 @@ void ApplyDCPColorMatrixAndHueSatMap_throws(const ORVImage& input, const Rect& r
   PRECONDITION(hueSatLutData && "Hue-Sat Lut is missing");
   const RenderingTable map(hueSatLutData);
   const auto apply = ApplyProfileMatrix(inputScale, matrix, gamutSoftness);
-  MapColors(input, rect, output, [=](const Color& codes) {
-    const auto [r, g, b, unused] = map(RenderingTable::kLastNode * apply(codes));
-    return Color{r, g, b};
-  });
+  MapColors(input, rect, output, [=](const Color& codes) { return map(RenderingTable::kLastNode * apply(codes)); });
 }
 
 template <int Variant>

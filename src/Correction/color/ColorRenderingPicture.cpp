@@ -82,9 +82,9 @@ class HsvTable {
     const auto [hue, saturation, value] = RGBToHSV(color);
     // A hue of 360 lies on the last node, which has no neighbour.
     const F32 hueNode = Clamp(hueScale_ * hue, 0.f, std::nextafter(float(height_ - 1), 0.f));
-    const auto [shift, saturationFactor, valueFactor, unused] = Pix::TrilinearLookup<F32>(
-        {lastSaturation_ * Clamp(saturation, 0.f, 1.f), hueNode, lastValue_ * Clamp(value, 0.f, 1.f)}, cells_, width_,
-        height_);
+    const auto [shift, saturationFactor, valueFactor] = Pix::TrilinearLookup<3>(
+        Color{lastSaturation_ * Clamp(saturation, 0.f, 1.f), hueNode, lastValue_ * Clamp(value, 0.f, 1.f)}, cells_,
+        width_, height_);
     const F32 shifted = hue + shift;
     const F32 wrapped = Select(shifted < 0.f, shifted + 360.f, Select(shifted > 360.f, shifted - 360.f, shifted));
     return HSVToRGB(Color{wrapped, saturation * saturationFactor, value * valueFactor});
@@ -151,8 +151,7 @@ void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& re
   if (lutData && colorModel == ColorModel::RGB) {
     const RenderingTable table(lutData->lut.GetData());
     render([&](const Color&, const Color& color) {
-      const auto [r, g, b, unused] = table(RenderingTable::kLastNode * Clamp(color, 0.f, 1.f));
-      return Lerp(lutData->mix, color, {r, g, b});
+      return Lerp(lutData->mix, color, table(RenderingTable::kLastNode * Clamp(color, 0.f, 1.f)));
     });
   } else if (lutData && colorModel == ColorModel::HSV) {
     const HsvTable table(lutData->lut);

@@ -38,7 +38,7 @@ void OpenPicture(const ORVImage& input, const Rect& rect, const Function& functi
 
 // What a table holds for a colour in codes.
 [[gnu::noinline]] inline Components LookUp(const float* table, const Color& codes, float white = kWhite<>) {
-  return RenderingTable(table)(PerChannel(
+  return RenderingTable(table).GetComponents(PerChannel(
       codes, [scale = RenderingTable::kLastNode / white](const F32& code) { return Max(code, 0.f) * scale; }));
 }
 

@@ -18,10 +18,15 @@ class RenderingTable {
   }
   explicit RenderingTable(const float* table) : cells_(table) { PRECONDITION(table != nullptr && "Missing table."); }
 
-  // The components at positions between the nodes, from 0 to below 64. Batches of 32 are the fastest.
+  // The colour at positions between the nodes, from 0 to below 64. Batches of 32 are the fastest.
   template <class B>
-  std::array<B, 4> operator()(const Pix::RGB<B>& positions) const {
-    return Pix::TrilinearLookup65(positions, cells_);
+  Pix::RGB<B> operator()(const Pix::RGB<B>& positions) const {
+    return Pix::TrilinearLookup65<3>(positions, cells_);
+  }
+  // All four components there.
+  template <class B>
+  std::array<B, 4> GetComponents(const Pix::RGB<B>& positions) const {
+    return Pix::TrilinearLookup65<4>(positions, cells_);
   }
 
  private:

@@ -73,40 +73,56 @@ inline std::array<Vector<float, 8>, 8> Transpose(const Vector<float, 8>* rows) {
   return columns;
 }
 
-// The four components of a table of colours at positions between its cells. A cell holds four floats; cell (x, y, z)
+// The first N components of a table of colours at positions between its cells. A cell holds four floats; cell (x, y, z)
 // is number x + width * (y + height * z). Positions lie from 0 to below the last cell of their axis.
-template <class B>
-std::array<B, 4> TrilinearLookup(const std::array<B, 3>& position, const float* cells, int width, int height) {
+template <int N, class B>
+std::array<B, N> TrilinearLookup(const std::array<B, 3>& position, const float* cells, int width, int height) {
   using Int = typename B::Mask;
   const auto& [x, y, z] = position;
   const auto index = [](const B& v) { return Convert<std::int32_t>(v); };
   const Int offset = ((index(z) * height + index(y)) * width + index(x)) * 4;
   const B fx = x - Floor(x), fy = y - Floor(y), fz = z - Floor(z);
   const auto blend = [](const auto& f, const auto& a, const auto& b) { return (1.f - f) * a + f * b; };
+  const auto beside = [=](const float* cell, int dy, int dz) { return cell + 4 * width * (dy + height * dz); };
 
-  // Pixel by pixel, since two neighbours along x are eight floats in a row: one load for each y and z.
+  std::array<B, N> components;
   std::array<Vector<float, 8>, B::kPixels> pairs;
-  for (int i = 0; i < B::kPixels; ++i) {
-    const float* const cell = cells + offset[i];
-    const auto along = [&](int dy) {
-      const auto pair = [&](int dz) { return Detail::LoadSamples<float, 8>(cell + 4 * width * (dy + height * dz)); };
-      return blend(F8(fz[i]).v[0], pair(0), pair(1));
-    };
-    pairs[i] = blend(F8(fy[i]).v[0], along(0), along(1));
-  }
-
-  std::array<B, 4> components;
+  bool isShared[B::kVectors];
   for (int k = 0; k < B::kVectors; ++k) {
+    const float* const first = cells + offset[8 * k];
+    isShared[k] = _mm256_movemask_epi8(reinterpret_cast<__m256i>(offset.v[k] == offset[8 * k])) == -1;
+    if (isShared[k]) {  // eight neighbours in one cell, as in smooth areas: all at once
+      const auto at = [&](int m, int dx) {
+        const auto along = [&](int dy) {
+          const auto value = [&](int dz) { return F8(beside(first, dy, dz)[4 * dx + m]).v[0]; };
+          return blend(fz.v[k], value(0), value(1));
+        };
+        return blend(fy.v[k], along(0), along(1));
+      };
+      for (int m = 0; m < N; ++m) components[m].v[k] = blend(fx.v[k], at(m, 0), at(m, 1));
+      continue;
+    }
+    // Pixel by pixel, since two neighbours along x are eight floats in a row: one load for each y and z.
+    for (int i = 8 * k; i < 8 * k + 8; ++i) {
+      const auto along = [&](int dy) {
+        const auto pair = [&](int dz) { return Detail::LoadSamples<float, 8>(beside(cells + offset[i], dy, dz)); };
+        return blend(F8(fz[i]).v[0], pair(0), pair(1));
+      };
+      pairs[i] = blend(F8(fy[i]).v[0], along(0), along(1));
+    }
+  }
+  for (int k = 0; k < B::kVectors; ++k) {
+    if (isShared[k]) continue;
     const auto columns = Transpose(&pairs[8 * k]);
-    for (int m = 0; m < 4; ++m) components[m].v[k] = blend(fx.v[k], columns[m], columns[m + 4]);
+    for (int m = 0; m < N; ++m) components[m].v[k] = blend(fx.v[k], columns[m], columns[m + 4]);
   }
   return components;
 }
 
 // The same for 65 x 65 x 65 cells and positions from 0 to below 64.
-template <class B>
-std::array<B, 4> TrilinearLookup65(const std::array<B, 3>& position, const float* cells) {
-  return TrilinearLookup(position, cells, 65, 65);
+template <int N, class B>
+std::array<B, N> TrilinearLookup65(const std::array<B, 3>& position, const float* cells) {
+  return TrilinearLookup<N>(position, cells, 65, 65);
 }
 
 }  // namespace Pix
