@@ -89,51 +89,70 @@ B SamplePlane(const ImagePlane<T>& plane, const B& x, const B& y) {
   });
 }
 
-// The pairs of neighbouring codes that begin at eight places, each pair loaded at once.
+// Pairs of neighbouring codes, the left one in the low bits.
 template <class T>
-std::array<F8, 2> LoadPairs(const T* codes, const Vector<std::int32_t, 8>& places) {
-  using Pair = std::conditional_t<sizeof(T) == 1, std::uint16_t, std::int32_t>;
-  using Whole = std::conditional_t<std::is_signed_v<T>, std::int32_t, std::uint32_t>;
-  constexpr int kBits = 8 * sizeof(T);
-  Vector<Whole, 8> pairs;  // the left code in the low bits
-  for (int i = 0; i < 8; ++i) {
-    Pair pair;
-    std::memcpy(&pair, codes + places[i], sizeof pair);
-    pairs[i] = Whole(pair);
+using Pairs = Vector<std::conditional_t<std::is_signed_v<T>, std::int32_t, std::uint32_t>, 8>;
+
+// The pairs that begin at the same eight places of several rows, each loaded at once.
+template <class T, std::size_t n>
+std::array<Pairs<T>, n> LoadPairs(const std::array<const T*, n>& rows, const I8& places) {
+  using Pair = std::conditional_t<sizeof(T) == 1, std::uint16_t, std::uint32_t>;
+  std::array<std::int64_t, 8> place;  // taken out once
+  for (int i = 0; i < 8; ++i) place[i] = places[i];
+  std::array<Pairs<T>, n> pairs;
+  for (std::size_t row = 0; row < n; ++row) {
+    Vector<Pair, 32 / sizeof(Pair)> loaded{};
+    for (int i = 0; i < 8; ++i) {
+      Pair pair;
+      std::memcpy(&pair, rows[row] + place[i], sizeof pair);
+      loaded[i * 4 / sizeof pair] = pair;
+    }
+    pairs[row] = reinterpret_cast<Pairs<T>>(loaded);
   }
-  std::array<F8, 2> values;
-  values[0].v[0] = __builtin_convertvector(pairs << (32 - kBits) >> (32 - kBits), F8::Vec);
-  values[1].v[0] = __builtin_convertvector(pairs << (32 - 2 * kBits) >> (32 - kBits), F8::Vec);
-  return values;
+  return pairs;
 }
 
-// Linear between codes, at the same places in every plane. Each tap is moved into the image. Where a pixel is read
-// takes many steps that wait for each other: large batches fill the time.
+template <class T>
+std::array<F8, 2> SplitPairs(const Pairs<T>& pairs) {
+  constexpr int kBits = 8 * sizeof(T);
+  std::array<F8, 2> codes;
+  codes[0].v[0] = __builtin_convertvector(pairs << (32 - kBits) >> (32 - kBits), F8::Vec);
+  codes[1].v[0] = __builtin_convertvector(pairs >> kBits, F8::Vec);
+  return codes;
+}
+
+// Linear between codes, at the same places in planes that are at least two wide and high. Where a pixel is read takes
+// many steps that wait for each other: large batches fill the time.
 template <class B, class T, std::size_t n>
 std::array<B, n> SampleCodes(const std::array<ImagePlane<T>, n>& planes, const B& x, const B& y) {
   using Int = typename B::Mask;
   const Region& region = planes[0].region;
   const int left = int(region.x0), top = int(region.y0), stride = int(planes[0].stride);
   const int right = int(region.GetWidth() - 1), bottom = int(region.GetHeight() - 1);
-  const B x0 = Floor(x), y0 = Floor(y), fx = x - x0, fy = y - y0;
-  // Counted from the picture's corner.
+  const B x0 = Floor(x), y0 = Floor(y);
+  // Counted from the picture's corner, and moved to where all taps lie inside.
   const Int column = ToWhole(x0, left, left + right) - left, row = ToWhole(y0, top, top + bottom) - top;
-  const Int isBefore = column < 0, isBehind = column >= right, first = Clamp(column, 0, right - 1);
-  const Int above = Clamp(row, 0, bottom) * stride + first, below = Clamp(row + 1, 0, bottom) * stride + first;
-  const bool isInside = !Any(isBefore | isBehind);
+  const Int first = Clamp(column, 0, right - 1), above = Clamp(row, 0, bottom - 1), places = above * stride + first;
+  const Int isBefore = column < first;
+  const Int isBehind = column > first;
+  const B fx = x - x0, fy = Min(B(1.f), Max(B(0.f), y - y0 + Convert<float>(row - above)));
 
-  std::array<B, n> samples;
+  std::array<const T*, 2 * n> rows;
   for (std::size_t plane = 0; plane < n; ++plane) {
-    const T* const corner = planes[plane].data + region.y0 * planes[0].stride + region.x0;
-    for (int k = 0; k < B::kVectors; ++k) {
-      std::array<F8, 2> rows[] = {LoadPairs(corner, above.v[k]), LoadPairs(corner, below.v[k])};
-      if (!isInside)
-        for (auto& [a, b] : rows) {
-          const F8::Vec code = a.v[0];
-          a.v[0] = isBehind.v[k] ? b.v[0] : code, b.v[0] = isBefore.v[k] ? code : b.v[0];
-        }
-      const F8 u = F8::Map([&](int) { return fx.v[k]; }), v = F8::Map([&](int) { return fy.v[k]; });
-      samples[plane].v[k] = Linear::Evaluate(u, v, [&](int dx, int dy) { return rows[dy][dx]; }).v[0];
+    rows[2 * plane] = planes[plane].data + region.y0 * stride + region.x0;
+    rows[2 * plane + 1] = rows[2 * plane] + stride;
+  }
+  std::array<B, n> samples;
+  for (int k = 0; k < B::kVectors; ++k) {
+    const auto part = [k](const auto& batch) {
+      return Batch<typename std::decay_t<decltype(batch)>::Value, 1, 8>::Map([&](int) { return batch.v[k]; });
+    };
+    const auto pairs = LoadPairs(rows, part(places));
+    for (std::size_t plane = 0; plane < n; ++plane) {
+      const auto [topLeft, topRight] = SplitPairs<T>(pairs[2 * plane]);
+      const auto [bottomLeft, bottomRight] = SplitPairs<T>(pairs[2 * plane + 1]);
+      const F8 a = Lerp(part(fy), topLeft, bottomLeft), b = Lerp(part(fy), topRight, bottomRight);
+      samples[plane].v[k] = Lerp(part(fx), Select(part(isBehind), b, a), Select(part(isBefore), a, b)).v[0];
     }
   }
   return samples;
@@ -180,7 +199,8 @@ std::array<B, n> SamplePlanes(const std::array<ImagePlane<T>, n>& planes, const 
   const auto& [data, stride, region, components, padding] = planes[0];
   if (padding == Padding::kRepeatEdge) {
     if constexpr (std::is_same_v<Method, Linear> && sizeof(T) <= 2)
-      if (region.GetWidth() >= 2 && std::abs(stride) * region.GetHeight() < INT32_MAX) return SampleCodes(planes, x, y);
+      if (region.GetWidth() >= 2 && region.GetHeight() >= 2 && std::abs(stride) * region.GetHeight() < INT32_MAX)
+        return SampleCodes(planes, x, y);
     if constexpr (std::is_same_v<Method, Cubic> && std::is_same_v<B, F8>)
       if (region.GetWidth() >= 4) return SampleFours(planes, x, y);
   }
