@@ -66,10 +66,10 @@ class KernelDestinationExpr {
   Region region_;
 };
 
-// The value of a source, to be copied. Float batches hold every sample but those of 32 bits exactly.
+// The value of a source, to be copied: sixteen pixels as their own samples.
 template <class T, int... n>
 auto LoadExactly(const RowWindow<T, n...>& window, std::int64_t x) {
-  return window.template Load<std::conditional_t<std::is_same_v<T, std::int32_t>, I16, F16>>(x, 0);
+  return window.template Load<std::conditional_t<sizeof(T) == 4, Batch<T, 2, 8>, Batch<T, 1, 16>>>(x, 0);
 }
 template <class... Windows>
 auto LoadExactly(const ZipWindow<Windows...>& window, std::int64_t x) {
