@@ -1,6 +1,5 @@
 #include "Emendo/LMFv2.h"
 
-#include <bit>
 #include <span>
 #include <stdexcept>
 
@@ -11,7 +10,7 @@ namespace Orv::LMFv2 {
 
 namespace {
 
-using Pix::F32, Pix::FloatLink;
+using Pix::F32, Pix::F8, Pix::FloatLink;
 
 template <class T, class... Others>
 inline constexpr bool kIsAnyOf = (std::is_same_v<T, Others> || ...);
@@ -81,19 +80,71 @@ Painting Prepare(std::span<const Geometry> geometries, bool hasStrength, const F
   return painting;
 }
 
-// What a shape covers of the pixels of a kernel over the references and bitmaps.
-template <class G, class At>
-F32 FindCoverage(const G& geometry, const Shape& shape, const At& at) {
-  if constexpr (kIsAnyOf<G, AxialGradient::Interpreted, RadialGradient::Interpreted>)
-    return Cover(geometry, at.x(), at.y());
-  else if constexpr (std::is_same_v<G, HueMask::Interpreted>)
-    return Cover(geometry, Plane<0>(at)(0));
-  else if constexpr (std::is_same_v<G, LuminosityMask::Interpreted>)
-    return CoverRange(geometry, Plane<0>(at)(0)[0] * kPerCode);
-  else if constexpr (std::is_same_v<G, Depth::Interpreted>)
-    return CoverRange(geometry, Plane<1>(at)(shape.bitmap));
-  else
-    return Plane<1>(at)(shape.bitmap);
+auto MakeInputs(const Painting& painting) {
+  return Pix::Zip(Pix::Zip(painting.references), Pix::Zip(painting.bitmaps));
+}
+using Inputs = decltype(MakeInputs({}))::element_type;
+using InputRows = decltype(std::declval<Inputs&>().Rows<0, 0>({}));
+
+// Shapes are painted on so many pixels at a time, which stay in the processor's first cache until all are done.
+constexpr int kStripWidth = 256;
+using Values = std::array<float, kStripWidth>;
+constexpr Values kNothing{};
+
+// A part of a row: the mask, and the brightness that it means.
+struct alignas(64) Strip {
+  Values mask, luma;
+  std::optional<float> commonLuma;  // where all pixels mean the same
+  std::int64_t x, y;
+  int width;  // whole batches
+};
+
+int RoundUp(std::int64_t width) { return int(Pix::Detail::CeilDivide(width, F32::kPixels)) * F32::kPixels; }
+
+F32 Load(const float* values) { return Pix::LoadBatch<F32>(values); }
+
+// Calls a function with the column of each batch. It comes as a copy, whose constants no stored value can change.
+template <class Function>
+const float* Fill(Values& values, const Strip& strip, Function f) {
+  constexpr int kStep = decltype(f(strip.x))::kPixels;
+  for (int i = 0; i < strip.width; i += kStep) Pix::StoreBatch(&values[i], f(strip.x + i));
+  return values.data();
+}
+
+// What a shape covers of a strip: bitmaps say it themselves, the others write it to `values`.
+const float* FindCoverage(const Shape& shape, const InputRows& inputs, const Strip& strip, Values& values) {
+  const auto color = [&] { return std::get<0>(inputs.parts).parts[0]; };
+  const auto bitmap = [&] { return std::get<1>(inputs.parts).parts[shape.bitmap].Row(0, 0); };
+  return std::visit(
+      [&]<class G>(const G& geometry) {
+        if constexpr (kIsAnyOf<G, AxialGradient::Interpreted, RadialGradient::Interpreted>)
+          return Fill(values, strip, [geometry, y = float(strip.y)](std::int64_t x) {
+            return Cover(geometry, Pix::Columns<F32>(x), F32(y));
+          });
+        else if constexpr (std::is_same_v<G, HueMask::Interpreted>)
+          return Fill(values, strip,
+                      [geometry, planes = color()](std::int64_t x) { return Cover(geometry, planes.Load<F8>(x, 0)); });
+        else if constexpr (std::is_same_v<G, LuminosityMask::Interpreted>)
+          return Fill(values, strip, [cover = RangeCover(geometry), mean = color().Row(0, 0)](std::int64_t x) {
+            return cover(Load(mean + x) * kPerCode);
+          });
+        else if constexpr (std::is_same_v<G, Depth::Interpreted>)
+          return Fill(values, strip, [cover = RangeCover(geometry), depth = bitmap()](std::int64_t x) {
+            return cover(Load(depth + x));
+          });
+        else
+          return bitmap() + strip.x;
+      },
+      *shape.geometry);
+}
+
+// How well a strip matches the colour of a selective shape.
+const float* FindMatch(const Shape& shape, const InputRows& inputs, const Strip& strip, Values& values) {
+  if (!shape.colorSelectivity) return nullptr;
+  return Fill(values, strip,
+              [selectivity = *shape.colorSelectivity, planes = std::get<0>(inputs.parts).parts[0]](std::int64_t x) {
+                return MatchColor(selectivity, planes.Load<F32>(x, 0));
+              });
 }
 
 // 1 where the mask is 1, and next to nothing where it is not.
@@ -106,94 +157,126 @@ F32 BlendColors(const F32& mask, float target, const F32& weight, const F32& wei
          (1e-6f + odds - weight * odds + weightOfOdds * odds);
 }
 
-// The mask of some pixels, and the brightness that it means.
-struct Painted {
-  F32 mask, luma;
-};
+// Moves a strip towards a shape that covers the pixels so far, and matches their colour so well.
+template <bool changesLuma>
+void Blend(const Shape& shape, const float* coverages, const float* matches, Strip& strip) {
+  const auto [target, invert, opacity] = shape.blend;
+  const bool isSelective = shape.colorSelectivity;
+  const float shapeLuma = shape.luma;
+  if (changesLuma) strip.commonLuma = shapeLuma;
+  for (int i = 0; i < strip.width; i += F32::kPixels) {
+    const auto weigh = [&](const F32& value) { return opacity * (invert ? 1.f - value : value); };
+    const F32 mask = Load(&strip.mask[i]), coverage = Load(coverages + i);
+    F32 weight, blended;
+    if (isSelective) {
+      const F32 match = Load(matches + i), match2 = match * match, match4 = match2 * match2, match8 = match4 * match4;
+      weight = weigh(coverage * match);
+      blended = BlendColors(mask, target, weight, weigh(coverage * (match8 * match8)));
+    } else {
+      weight = weigh(coverage);
+      blended = Lerp(weight, mask, target);
+    }
+    Pix::StoreBatch(&strip.mask[i], blended);
+    if constexpr (changesLuma) {
+      F32 luma = Load(&strip.luma[i]);
+      if (All((mask == 0.f) | (luma == shapeLuma))) {
+        luma = shapeLuma;  // as the formula has it
+      } else {
+        luma = Lerp(weight, Lerp(Sqrt(Sqrt(Max(mask, 0.f))), F32(shapeLuma), luma), shapeLuma);
+        strip.commonLuma.reset();
+      }
+      Pix::StoreBatch(&strip.luma[i], luma);
+    }
+  }
+}
 
-// Moves both towards those of a shape that covers the pixels so far, and matches their colour so well.
 template <bool hasStrength>
-[[gnu::always_inline]] inline Painted Blend(const Shape& shape, const Painted& before, const F32& coverage,
-                                            const F32& match) {
-  const auto& [target, invert, opacity] = shape.blend;
-  const auto weigh = [&](const F32& value) { return opacity * (invert ? 1.f - value : value); };
-  const auto& [mask, luma] = before;
-  F32 weight;
-  Painted after = before;
-  if (shape.colorSelectivity) {
-    const F32 match2 = match * match, match4 = match2 * match2, match8 = match4 * match4;
-    weight = weigh(coverage * match);
-    after.mask = BlendColors(mask, target, weight, weigh(coverage * (match8 * match8)));
-  } else {
-    weight = weigh(coverage);
-    after.mask = Lerp(weight, mask, target);
-  }
-  if constexpr (hasStrength) {
-    if (All((mask == 0.f) | (luma == shape.luma)))
-      after.luma = shape.luma;  // as the formula has it
-    else
-      after.luma = Lerp(weight, Lerp(Sqrt(Sqrt(Max(mask, 0.f))), F32(shape.luma), luma), shape.luma);
-  }
-  return after;
-}
-
-// Shapes are visited for 64 pixels at a time: a visit takes as long as a gradient.
-using Strip = Pix::Batch<float, 8, 8>;
-using PaintedStrip = std::array<Painted, Strip::kPixels / F32::kPixels>;
-
-template <bool hasStrength, class At>
-void Add(const Shape& shape, const At& at, PaintedStrip& strip) {
-  std::visit(
-      [&](const auto& geometry) {
-        auto part = at.template As<F32>();
-        for (Painted& painted : strip) {
-          const F32 match = shape.colorSelectivity ? MatchColor(*shape.colorSelectivity, Plane<0>(part)(0)) : F32(0.f);
-          painted = Blend<hasStrength>(shape, painted, FindCoverage(geometry, shape, part), match);
-          part.column += F32::kPixels;
-        }
-      },
-      *shape.geometry);
-}
-
-// Where a shape covers nothing, pixels stay as they are, unless it is inverted.
-template <bool hasStrength, class At>
-void AddWithinBounds(const Shape& shape, const At& at, PaintedStrip& strip) {
+void Add(const Shape& shape, const InputRows& inputs, Strip& strip) {
   const auto& [x0, y0, x1, y1] = shape.bounds;
-  const std::int64_t first = x0 - at.column, end = x1 - at.column;
-  const bool isHere = y0 <= at.row && at.row < y1 && first < Strip::kPixels && end > 0;
-  if (isHere && first <= 0 && end >= Strip::kPixels) return Add<hasStrength>(shape, at, strip);
-  PaintedStrip beyond = strip;
-  if (shape.blend.invert)
-    for (Painted& painted : beyond) painted = Blend<hasStrength>(shape, painted, 0.f, 0.f);
-  if (!isHere) {
-    strip = beyond;
-    return;
+  const auto first = std::max<std::int64_t>(x0 - strip.x, 0), end = std::min<std::int64_t>(x1 - strip.x, strip.width);
+  const bool isHere = y0 <= strip.y && strip.y < y1 && first < end;
+  if (!isHere && !shape.blend.invert) return;
+
+  const auto blend = [&](const float* coverage, const float* match, Strip& to) {
+    if (hasStrength && to.commonLuma != shape.luma)
+      Blend<true>(shape, coverage, match, to);
+    else
+      Blend<false>(shape, coverage, match, to);
+  };
+  const auto blendInside = [&] {
+    alignas(64) Values coverage, match;
+    blend(FindCoverage(shape, inputs, strip, coverage), FindMatch(shape, inputs, strip, match), strip);
+  };
+  if (isHere && end - first == strip.width) return blendInside();
+
+  // Beyond its bounds a shape covers nothing: pixels stay as they are, unless it is inverted.
+  Strip beyond = strip;
+  if (shape.blend.invert) blend(kNothing.data(), kNothing.data(), beyond);
+  if (isHere) {
+    blendInside();
+    std::copy(&strip.mask[first], &strip.mask[end], &beyond.mask[first]);
+    std::copy(&strip.luma[first], &strip.luma[end], &beyond.luma[first]);
+    if (strip.commonLuma != beyond.commonLuma) beyond.commonLuma.reset();
   }
-  Add<hasStrength>(shape, at, strip);
-  for (std::size_t i = 0; i < strip.size(); ++i) {
-    const F32 pixel = Pix::Columns<F32>(i * F32::kPixels);
-    const auto isInside = (pixel >= float(first)) & (pixel < float(end));
-    strip[i] = {Select(isInside, strip[i].mask, beyond[i].mask), Select(isInside, strip[i].luma, beyond[i].luma)};
-  }
+  strip = beyond;
 }
 
+// What will be written is fetched while the shapes are painted.
+void Prefetch(const Pix::Detail::RowTarget<float>& row, std::int64_t x, std::int64_t end) {
+  for (; x < end; x += 64 / sizeof(float)) __builtin_prefetch(row.rows[0] + x, 1);
+}
+template <class... Rows>
+void Prefetch(const std::tuple<Rows...>& rows, std::int64_t x, std::int64_t end) {
+  std::apply([=](const auto&... row) { (Prefetch(row, x, end), ...); }, rows);
+}
+
+// Paints the rows of a mask, as the last node of a graph.
 template <bool hasStrength>
-auto Paint(float background, const Painting& painting) {
-  const auto inputs = Pix::Zip(Pix::Zip(painting.references), Pix::Zip(painting.bitmaps));
-  return Pix::Kernel<Strip>(inputs, [background, &shapes = painting.shapes](const auto& at) {
-    PaintedStrip strip;
-    strip.fill({background, 0.5f});
-    for (const Shape& shape : shapes) AddWithinBounds<hasStrength>(shape, at, strip);
-    const auto join = [&](const auto& value) {
-      return std::bit_cast<Strip>(std::array{value(strip[0]), value(strip[1])});
-    };
-    const Strip mask = join([](const Painted& painted) { return painted.mask; });
+class PaintedMaskExpr {
+ public:
+  using Result = std::conditional_t<hasStrength, std::array<F32, 2>, F32>;
+
+  PaintedMaskExpr(float background, const Painting& painting)
+      : inputs_(MakeInputs(painting)), shapes_(painting.shapes), background_(background) {}
+
+  void InitInput(const Pix::Region& wanted, const std::shared_ptr<Pix::Detail::Run>& run) {
+    const auto strip = std::min<std::int64_t>(wanted.GetWidth(), kStripWidth);
+    inputs_->Init({Pix::Widen(wanted, RoundUp(strip)), run, this});
+  }
+  InputRows ReadInput(std::int64_t y) const { return inputs_->Rows<0, 0>({y, 0, 0, this}); }
+
+  template <class Target>
+  void ProcessRow(std::int64_t x0, std::int64_t x1, std::int64_t y, const Target& target) const {
+    const InputRows inputs = ReadInput(y);
+    Strip strip;
+    strip.y = y;
+    for (std::int64_t x = x0; x < x1; x += kStripWidth) {
+      const std::int64_t end = std::min(x + kStripWidth, x1);
+      strip.width = RoundUp(end - x);
+      strip.x = std::max(x0, end - strip.width);
+      Prefetch(target, x, end);
+      strip.mask.fill(background_);
+      strip.luma.fill(0.5f);
+      strip.commonLuma = 0.5f;
+      for (const Shape& shape : shapes_) Add<hasStrength>(shape, inputs, strip);
+      Pix::Detail::ProcessPixels<F32::kPixels>(
+          x, end, [&](std::int64_t column) { return Finish(strip, column - strip.x); }, target);
+    }
+  }
+
+ private:
+  static Result Finish(const Strip& strip, std::int64_t i) {
+    const F32 mask = Load(&strip.mask[i]);
     if constexpr (hasStrength)
-      return std::array{mask, join([](const Painted& painted) { return FindOdds(painted.mask) * painted.luma; })};
+      return {mask, FindOdds(mask) * Load(&strip.luma[i])};
     else
       return mask;
-  });
-}
+  }
+
+  std::shared_ptr<Inputs> inputs_;
+  const std::vector<Shape>& shapes_;
+  float background_;
+};
 
 }  // namespace
 
@@ -214,9 +297,10 @@ void Rasterize(const std::vector<Geometry>& geometries, NeedsLumaXStrength needs
   const float background = std::get<Background::Interpreted>(geometries[0]).value;
   const Painting painting = Prepare(std::span(geometries).subspan(1), needsLumaXStrength, colors, rect);
   if (needsLumaXStrength)
-    Pix::ProcessRegion(Paint<true>(background, painting), Pix::Planes<float, kSampleLayoutYA_Planar>(output, rect));
+    Pix::ProcessRegion(std::make_shared<PaintedMaskExpr<true>>(background, painting),
+                       Pix::Planes<float, kSampleLayoutYA_Planar>(output, rect));
   else
-    Pix::ProcessRegion(Paint<false>(background, painting), Pix::Grey<float>(output, rect));
+    Pix::ProcessRegion(std::make_shared<PaintedMaskExpr<false>>(background, painting), Pix::Grey<float>(output, rect));
 }
 
 template EMENDO_API decltype(Rasterize<2>) Rasterize<2>;
