@@ -26,14 +26,10 @@ auto MedianWithRadius(const Plane& plane, TypeSafe::CheckedInt<1, 2> radius) {
 }
 
 template <class Picture>
-auto ApplyMedianFilter(const Picture& picture, const MedianFilterParams& params) {
-  const auto median = [&](const auto& plane) { return MedianWithRadius(plane, params.radius); };
-  const auto medians =
-      Pix::Zip(median(Pix::Unzip<0>(picture)), median(Pix::Unzip<1>(picture)), median(Pix::Unzip<2>(picture)));
-  return Pix::Kernel<F16>(Pix::Zip(picture, medians), [strength = params.strength](const auto& at) {
-    const auto [colors, smooth] = at();
-    return Pix::Lerp(strength, colors, smooth);
-  });
+auto ApplyMedianFilter(const Picture& picture, int radius) {
+  const auto median = [&](const auto& plane) { return MedianWithRadius(plane, radius); };
+  return Pix::MakeLink(
+      Pix::Zip(median(Pix::Unzip<0>(picture)), median(Pix::Unzip<1>(picture)), median(Pix::Unzip<2>(picture))));
 }
 
 // Twice the size along an axis, linear between the pixels.
@@ -119,30 +115,29 @@ void ApplyNoiseMapsAndDesaturate_throws(const ORVImage& in, const std::optional<
     noiseCurve.emplace(vignettingParams->curve, 32767);
   }
   if (desaturationLut) saturation.emplace(*desaturationLut);
+  std::vector<decltype(ApplyMedianFilter(source, 1))> medians;
+  if (medianParams) medians.push_back(ApplyMedianFilter(source, medianParams->radius));
   const auto intensities = SampleMasks(masks);
 
-  const auto addNoise = [&](const auto& picture) {
-    const auto input = Pix::Zip(picture, luminanceNoise, Pix::Zip(vignetting), Pix::Zip(chrominanceNoise));
-    const auto noisy = Pix::Kernel<F16>(input, [&, gain = luminanceParams.gain.value_or(1.f)](const auto& at) {
-      const auto [original, luminanceCodes, vignettingCodes, chrominanceCodes] = at();
-      F16 intensity = luminanceParams.intensity;
-      for (const auto& [mask, ownIntensity] : intensities) intensity = Lerp(mask(at), intensity, ownIntensity);
-      F16 noise = luminanceCodes * gain;
-      if (vignettingParams) {
-        const FloatTable& curve = *noiseCurve;
-        const F16& green = original[1];
-        noise = noise * curve(green) / curve(vignettingParams->amplitude * green / vignettingCodes(0));
-      }
-      Color color = AddToAll(original, WeightInShadows(original) * intensity * noise);
-      if (chrominanceParams) color = AddChrominanceNoise(color, chrominanceCodes(0), *chrominanceParams);
-      return saturation ? Desaturate(color, *saturation) : color;
-    });
-    Pix::ProcessRegion(noisy, destination);
-  };
-  if (medianParams)
-    addNoise(ApplyMedianFilter(source, *medianParams));
-  else
-    addNoise(source);
+  const auto input =
+      Pix::Zip(source, Pix::Zip(medians), luminanceNoise, Pix::Zip(vignetting), Pix::Zip(chrominanceNoise));
+  const auto noisy =
+      Pix::Kernel<F16>(input, [=, &intensities, gain = luminanceParams.gain.value_or(1.f)](const auto& at) {
+        const auto [codes, smooth, luminanceCodes, vignettingCodes, chrominanceCodes] = at();
+        const Color original = medianParams ? Lerp(medianParams->strength, codes, smooth(0)) : codes;
+        F16 intensity = luminanceParams.intensity;
+        for (const auto& [mask, ownIntensity] : intensities) intensity = Lerp(mask(at), intensity, ownIntensity);
+        F16 noise = luminanceCodes * gain;
+        if (vignettingParams) {
+          const FloatTable& curve = *noiseCurve;
+          const F16& green = original[1];
+          noise = noise * curve(green) / curve(vignettingParams->amplitude * green / vignettingCodes(0));
+        }
+        Color color = AddToAll(original, WeightInShadows(original) * intensity * noise);
+        if (chrominanceParams) color = AddChrominanceNoise(color, chrominanceCodes(0), *chrominanceParams);
+        return saturation ? Desaturate(color, *saturation) : color;
+      });
+  Pix::ProcessRegion(noisy, destination);
 }
 
 template <int Variant>
