@@ -73,6 +73,20 @@ TEST(Pix, GivesFunctionsWholeBatches) {
   EXPECT_EQ(out(4, 0), 18);
 }
 
+// Coarse levels of a pyramid are narrow, and each of their columns stands for many below.
+TEST(Pix, ComputesNoColumnsThatNobodyNeeds) {
+  Plane<float> in({0, 0, 40, 3}, [](int x, int y) { return x + 100 * y; }), out(in.region);
+  int calls = 0;
+  const auto one = Kernel<Batch<float, 1, 1>>(in.Source(), [&](const auto& at) {
+    ++calls;
+    return at();
+  });
+  const auto sum = Kernel<F16, {.margin = MarginH<2>}>(one, [](const auto& at) { return at(-2) + at(2); });
+  ProcessRegion(sum, out.Destination({5, 1, 9, 3}));
+  EXPECT_EQ(calls, 2 * (4 + 4));
+  for (int x = 5; x < 9; ++x) EXPECT_EQ(out(x, 2), 2 * x + 400);
+}
+
 TEST(Pix, GivesFunctionsTheirCoordinates) {
   Plane<float> out({-3, -2, 30, 4});
   ProcessRegion(Generate<F16>([](const auto& at) { return at.x() + at.y() * 100.f; }), out.Destination());

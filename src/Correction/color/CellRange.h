@@ -45,12 +45,10 @@ class CellRange {
   template <class Colors>
   auto Execute(const DNGHSV3DLut& map, std::shared_ptr<Colors> colors) const {
     using One = Pix::Batch<float, 1, 1>;
-    return Pix::Kernel<One>(std::move(colors), [&map, end = cells_.x1](const auto& at) {
+    return Pix::Kernel<One>(std::move(colors), [&map](const auto& at) {
+      const auto [r, g, b] = at();
       std::array<float, 3> result{};
-      if (at.column < end) {  // a short range is padded
-        const auto [r, g, b] = at();
-        map.Execute(std::array{r[0], g[0], b[0]}.data(), result.data());
-      }
+      map.Execute(std::array{r[0], g[0], b[0]}.data(), result.data());
       return std::array<One, 3>{result[0], result[1], result[2]};
     });
   }

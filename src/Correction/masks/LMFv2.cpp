@@ -241,7 +241,7 @@ class PaintedMaskExpr {
 
   void InitInput(const Pix::Region& wanted, const std::shared_ptr<Pix::Detail::Run>& run) {
     const auto strip = std::min<std::int64_t>(wanted.GetWidth(), kStripWidth);
-    inputs_->Init({Pix::Widen(wanted, RoundUp(strip)), run, this});
+    inputs_->Init({wanted, Pix::Widen(wanted, RoundUp(strip)), run, this});
   }
   InputRows ReadInput(std::int64_t y) const { return inputs_->Rows<0, 0>({y, 0, 0, this}); }
 

@@ -26,7 +26,7 @@ void ImageSourceExpr<T>::Init(const Request& request) {
   const auto known =
       std::find_if(readers_.begin(), readers_.end(), [&](const Reader& r) { return r.consumer == request.consumer; });
   Reader& reader = known != readers_.end() ? *known : readers_.emplace_back(Reader{request.consumer, request.run});
-  reader.region = Union(reader.region, request.region);
+  reader.region = Union(reader.region, request.loaded);
 
   const Region &wanted = reader.region, &image = plane_.region;
   const bool leavesColumns = wanted.x0 < image.x0 || wanted.x1 > image.x1;

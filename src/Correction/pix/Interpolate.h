@@ -237,7 +237,7 @@ class SampledPlanes {
   template <class FindRegion>
   void Need(const FindRegion& findRegion, const std::shared_ptr<Run>& run) {
     if constexpr (kIsImage)
-      source_->Init({Region{}, run, this});  // refuses an image without an edge
+      source_->Init({{}, {}, run, this});  // refuses an image without an edge
     else
       computed_.Need(findRegion(), *run);
   }

@@ -86,7 +86,7 @@ class KeptSourceExpr : Dumpable {
   void PreferredInputRegion(const Region& region) { computed_.GetSource().PreferredInputRegion(region); }
   void Init(const Request& request) {
     for (const auto& plane : planes_) plane->Init(request);
-    computed_.Need(Nearest(request.region), *request.run);
+    computed_.Need(Nearest(request.loaded), *request.run);
   }
   template <int Before, int After>
   auto Rows(const RowRequest& request) {

@@ -77,15 +77,16 @@ class KernelNode : protected Dumpable {
   bool IsRead() const { return scale_ != 0; }
 
  protected:
-  KernelNode(const std::source_location& place, const Margin& margin, const RowCache::Layout& layout, int rowsAtOnce)
-      : place_(place), margin_(margin), ahead_(rowsAtOnce - 1), cache_(layout) {}
+  KernelNode(const std::source_location& place, const Margin& margin, const RowCache::Layout& layout, int rowsAtOnce,
+             int batchWidth)
+      : place_(place), margin_(margin), ahead_(rowsAtOnce - 1), batchWidth_(batchWidth), cache_(layout) {}
 
   // Forgets what an earlier run has left. A node takes part in one run at a time.
   void Join(const std::shared_ptr<Run>& run);
 
   // Takes in what a consumer asks for. The result is what the input must now be asked for, if that is more than
   // before: a node that is reached over many paths would otherwise pass on each of them.
-  std::optional<Request> Accept(const Request& request, int width);
+  std::optional<Request> Accept(const Request& request);
 
   // What the kernel reads to compute what is wanted of it.
   Request ForInput(const Request& wanted) const;
@@ -95,8 +96,9 @@ class KernelNode : protected Dumpable {
   std::source_location place_;  // in the code, for dumps
   Margin margin_;
   std::int64_t ahead_;  // rows that are computed together with the one that is wanted
-  Region region_;       // what all consumers together read
-  Region preferred_;    // the same where a graph is only asked for its input
+  int batchWidth_;
+  Region region_, loaded_;  // what all consumers together need and load
+  Region preferred_;        // what they need where a graph is only asked for its input
   RowCache cache_;
 
  private:
@@ -142,7 +144,7 @@ class KernelSourceExpr : public KernelNode {
  public:
   KernelSourceExpr(std::shared_ptr<Input> input, Function function, const Margin& margin,
                    const std::source_location& place)
-      : KernelNode(place, margin, {sizeof(Stored), P, Nc, Nr}, kRowsAtOnce),
+      : KernelNode(place, margin, {sizeof(Stored), P, Nc, Nr}, kRowsAtOnce, B::kPixels),
         input_(std::move(input)),
         function_(std::move(function)) {
     if (margin.left > kMargin.left || margin.top > kMargin.top || margin.right > kMargin.right ||
@@ -151,7 +153,7 @@ class KernelSourceExpr : public KernelNode {
   }
 
   void Init(const Request& request) {
-    if (const auto need = Accept(request, std::max(kWidth, B::kPixels))) input_->Init(*need);
+    if (const auto need = Accept(request)) input_->Init(*need);
   }
   void PreferredInputRegion(const Region& wanted) {
     const Region grown = Widen(Union(preferred_, wanted), kWidth);
@@ -177,8 +179,8 @@ class KernelSourceExpr : public KernelNode {
     requires(kRowsAtOnce == 1 && std::is_same_v<Stored, typename Shape::Sample>)
   {
     Join(run);
-    if (IsRead()) return Init({Widen(wanted, std::max(B::kPixels, F16::kPixels)), run, this});
-    input_->Init(ForInput({Widen(wanted, B::kPixels), run, this}));
+    if (IsRead()) return Init({wanted, Widen(wanted, F16::kPixels), run, this});
+    input_->Init(ForInput({wanted, {}, run, this}));
   }
   Window ReadInput(std::int64_t y) const {
     return input_->template Rows<kReach.top, kReach.bottom>({y, margin_.top, margin_.bottom + ahead_, this});
@@ -198,17 +200,19 @@ class KernelSourceExpr : public KernelNode {
 
  private:
   // Returns the number of rows. A function of its own: inlined, the code of a deep graph would grow without end.
-  [[gnu::noinline]] int ComputeRows(std::int64_t y) const {
+  [[gnu::noinline]] int ComputeRows(std::int64_t y) {
     if (y < region_.y0) {  // nobody reads it, but the inputs must keep step
       ReadInput(y);
       return 1;
     }
     if constexpr (kRowsAtOnce == 1) {
       ProcessRow(region_.x0, region_.x1, y, TargetRow(y));
+      cache_.FillRow(y, region_.x1);
     } else {
       std::array<decltype(TargetRow(y)), kRowsAtOnce> targets;
       for (int i = 0; i < kRowsAtOnce; ++i) targets[i] = TargetRow(y + i);
       ProcessRow(region_.x0, region_.x1, y, targets);
+      for (int i = 0; i < kRowsAtOnce; ++i) cache_.FillRow(y + i, region_.x1);
     }
     return kRowsAtOnce;
   }

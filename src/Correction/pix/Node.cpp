@@ -12,6 +12,7 @@ namespace Detail {
 Request ScaleUp(Request request, std::int64_t nx, std::int64_t ny) {
   const double n = double(ny);
   request.region = ScaleUpRegion(request.region, nx, ny);
+  request.loaded = ScaleUpRegion(request.loaded, nx, ny);
   request.height *= ny;
   request.first *= n;
   request.fresh *= n;
@@ -23,6 +24,7 @@ Request ScaleUp(Request request, std::int64_t nx, std::int64_t ny) {
 Request ScaleDown(Request request, std::int64_t nx, std::int64_t ny) {
   const double n = double(ny);
   request.region = ScaleDownRegion(request.region, nx, ny);
+  request.loaded = ScaleDownRegion(request.loaded, nx, ny);
   request.height = CeilDivide(request.height - 1, ny) + 1;
   request.first = (request.first - (n - 1)) / n;
   request.fresh /= n;

@@ -30,6 +30,7 @@ struct Run {
 // halves a picture reads the rows 2y and 2y + 1: scale = 2, first = fresh = 0, last = 1 and height = 2.
 struct Request {
   Region region;
+  Region loaded;  // wider where the region is narrower than a batch; what it gets there does not matter
   std::shared_ptr<Run> run;
   const void* consumer;
   std::int64_t height = 1;

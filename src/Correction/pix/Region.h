@@ -21,7 +21,7 @@ inline Region Union(const Region& a, const Region& b) {
   return {std::min(a.x0, b.x0), std::min(a.y0, b.y0), std::max(a.x1, b.x1), std::max(a.y1, b.y1)};
 }
 
-// Kernels work on whole batches, so whatever they read and write is at least one batch wide.
+// Kernels work on whole batches, so whatever they load is at least one batch wide.
 inline Region Widen(Region region, std::int64_t width) {
   region.x1 = std::max(region.x1, region.x0 + width);
   return region;

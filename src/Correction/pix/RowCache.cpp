@@ -19,6 +19,15 @@ void RowCache::Register(const void* consumer, const Window& window, const Region
   region_ = region;
 }
 
+void RowCache::FillRow(std::int64_t y, std::int64_t x) {
+  const std::int64_t pixel = layout_.columns * std::int64_t(layout_.sampleSize);
+  for (int plane = 0; plane < layout_.planes; ++plane)
+    for (int part = 0; part < layout_.rows; ++part) {
+      std::byte* const row = Row<std::byte>(y, plane, part) + region_.x0 * layout_.columns;  // its first sample
+      for (std::int64_t i = (x - region_.x0) * pixel; i < region_.GetWidth() * pixel; ++i) row[i] = row[i - pixel];
+    }
+}
+
 // Left until the first row is wanted: by then all consumers have registered.
 void RowCache::Allocate(std::int64_t firstRow) {
   if (consumers_.empty()) throw Exception("VeredUzezoderar internal error in cache init.");

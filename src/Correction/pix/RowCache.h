@@ -45,6 +45,9 @@ class RowCache {
     while (next_ <= last) next_ += make(next_);
   }
 
+  // Fills a row that was made up to column x: its last pixel is repeated.
+  void FillRow(std::int64_t y, std::int64_t x);
+
   // Where sample column 0 of the frame would be, in one of the sample rows of row y.
   template <class T>
   T* Row(std::int64_t y, int plane = 0, int part = 0) const {

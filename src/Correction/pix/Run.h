@@ -36,7 +36,7 @@ void InitRows(Source& source, const Destination& destination, const std::shared_
   if constexpr (IsKernel<Source> && HasRows<Destination>)
     source.InitInput(destination.GetRegion(), run);
   else
-    source.Init({Widen(destination.GetRegion(), F16::kPixels), run, &destination});
+    source.Init({destination.GetRegion(), Widen(destination.GetRegion(), F16::kPixels), run, &destination});
 }
 template <class Source, class Destination>
 void CopyRow(Source& source, const Destination& destination, std::int64_t y) {
