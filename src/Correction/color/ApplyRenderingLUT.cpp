@@ -17,14 +17,15 @@ using Colors = Pix::RGB<F32>;
 constexpr Orv::SampleLayout kRGB = Orv::kSampleLayoutRGB_Planar, kRGBA = Orv::kSampleLayoutRGBA_Planar,
                             kCMYK = Orv::kSampleLayoutCMYK_Planar, kInterleaved3{9}, kInterleaved4{13};
 
-// A table together with the way from a code to a position in it. All pipelines share this one function.
+// A table together with the way from a code to a position in it. All pipelines share this function.
 struct Rendering {
   Orv::RenderingTable table;
   Orv::Lut3D::Sampling sampling;
   float white;
 
-  [[gnu::noinline]] Components operator()(const Colors& codes) const {
-    return table.GetComponents(PerChannel(codes, [&](const F32& code) {
+  template <int N>
+  [[gnu::noinline]] std::array<F32, N> GetComponents(const Colors& codes) const {
+    return table.GetComponents<N>(PerChannel(codes, [&](const F32& code) {
       const F32 v = Max(code, 0.f);
       if (sampling == Orv::Lut3D::kUniform) return v * (Orv::RenderingTable::kLastNode / white);
       return v * 69.3f / (v + 3276.7f);
@@ -40,12 +41,9 @@ void Run(const Source& source, const Destination& destination, const Function& f
 // Colours without an alpha channel.
 template <class Out, class Source>
 void RenderColors(const Rendering& rendering, const Source& source, ORVImage& output, const Orv::Rect& all) {
-  const auto components = [rendering](const auto& at) { return rendering(at()); };
+  const auto components = [rendering](const auto& at) { return rendering.GetComponents<4>(at()); };
   const float scale = std::is_same_v<Out, float> ? 1 / rendering.white : 1;
-  const auto colors = [=](const auto& at) {
-    const auto [r, g, b, unused] = components(at);
-    return scale * Colors{r, g, b};
-  };
+  const auto colors = [=](const auto& at) { return scale * rendering.GetComponents<3>(at()); };
   if (output.GetSampleLayout() == kRGB)
     Run(source, Pix::Planes<Out>(output, all), colors);
   else if (output.GetSampleLayout() == kCMYK)
@@ -65,9 +63,8 @@ void Render(const Rendering& rendering, const ORVImage& input, ORVImage& output)
     const auto source = Pix::Planes<const In, kRGBA>(input, all);
     Run(source, Pix::Planes<Out, kRGBA>(output, all), [rendering](const auto& at) {
       const auto [r, g, b, alpha] = at();
-      Components result = rendering({r, g, b});
-      result[3] = alpha * (kWhite<Out> / kWhite<In>);
-      return result;
+      const auto [x, y, z] = rendering.GetComponents<3>({r, g, b});
+      return Components{x, y, z, alpha * (kWhite<Out> / kWhite<In>)};
     });
   }
 }

@@ -36,9 +36,10 @@ void OpenPicture(const ORVImage& input, const Rect& rect, const Function& functi
     function(Pix::Interleaved<const T, 4>(input, rect));
 }
 
-// What a table holds for a colour in codes.
-[[gnu::noinline]] inline Components LookUp(const float* table, const Color& codes, float white = kWhite<>) {
-  return RenderingTable(table).GetComponents(PerChannel(
+// What a table holds for a colour in codes: another colour, or four components.
+template <int N = 3>
+[[gnu::noinline]] std::array<F32, N> LookUp(const float* table, const Color& codes, float white = kWhite<>) {
+  return RenderingTable(table).GetComponents<N>(PerChannel(
       codes, [scale = RenderingTable::kLastNode / white](const F32& code) { return Max(code, 0.f) * scale; }));
 }
 

@@ -21,12 +21,12 @@ class RenderingTable {
   // The colour at positions between the nodes, from 0 to below 64. Batches of 32 are the fastest.
   template <class B>
   Pix::RGB<B> operator()(const Pix::RGB<B>& positions) const {
-    return Pix::TrilinearLookup65<3>(positions, cells_);
+    return GetComponents<3>(positions);
   }
-  // All four components there.
-  template <class B>
-  std::array<B, 4> GetComponents(const Pix::RGB<B>& positions) const {
-    return Pix::TrilinearLookup65<4>(positions, cells_);
+  // The first N of the four components there.
+  template <int N, class B>
+  std::array<B, N> GetComponents(const Pix::RGB<B>& positions) const {
+    return Pix::TrilinearLookup65<N>(positions, cells_);
   }
 
  private:
