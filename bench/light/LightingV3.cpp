@@ -25,9 +25,14 @@ std::vector<float> ShadowGains() {
   return gains;
 }
 
-ORVImage Luminance(const ORVImage& picture) {
+std::vector<int> AllCodes() {
   std::vector<int> codes(32768);
   std::iota(codes.begin(), codes.end(), 0);
+  return codes;
+}
+
+ORVImage Luminance(const ORVImage& picture) {
+  const std::vector<int> codes = AllCodes();
   ORVImage luminance;
   ORVImage_Create(&luminance, picture.GetSize(), kSampleType16s, kSampleLayoutY);
   LightingV3::ComputeLuminanceAndApplyTC_throws<2>(picture, picture.GetValidRect(), {0.3f, 0.59f, 0.11f}, codes.data(),
@@ -41,6 +46,25 @@ const Bench gain("LightingV3::ApplyGain_throws", kSampleType16s, kSampleLayoutRG
                    static const ORVImage luminance = Luminance(input);
                    LightingV3::ApplyGain_throws<2>(input, luminance, rect, gains.data(), nullptr, nullptr, output);
                  });
+
+std::shared_ptr<ORVTileImage> MakeTileImage(const Size& size) {
+  ORVImage image;
+  ORVImage_Create(&image, size, kSampleType16s, kSampleLayoutY);
+  return std::make_shared<ORVTileImage>(image);
+}
+
+// All three steps, as hosts call them.
+const Bench lighting("LightingV3::ApplyGlobalLightingV3_throws, radius 50", kSampleType16s, kSampleLayoutRGB_Planar,
+                     [](const ORVImage& input, const Rect& rect, ORVImage& output) {
+                       static const std::vector<float> gains = ShadowGains();
+                       static const std::vector<int> codes = AllCodes();
+                       static LightingV3Mask kept(MakeTileImage(input.GetSize()), MakeTileImage(input.GetSize()));
+                       Rect needed = LightingV3::GetInputROIForFastGuidedFilter_throws<2>(rect, 50);
+                       needed.Clip(input.GetValidRect());
+                       LightingV3::ApplyGlobalLightingV3_throws<2>(input, needed, rect, {0.3f, 0.59f, 0.11f},
+                                                                   codes.data(), 50, gains.data(), nullptr, nullptr,
+                                                                   kept, output);
+                     });
 
 Lut Curve(float exponent) {
   Lut curve(kSampleType32f, 32768, Lut::kLutInitNone);

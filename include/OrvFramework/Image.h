@@ -96,7 +96,7 @@ class ORVImageLocal : public ORVImage {
   ORVImageLocal() = default;
 };
 
-// Gives the image new samples, all 0, and lets go what it held. The memory covers the whole size as well as
+// Gives the image new samples, the valid ones 0, and lets go what it held. The memory covers the whole size as well as
 // the valid rect, which is the whole size unless one is given. False, with the image left alone: a negative
 // side, an unknown type or layout, or more memory than there is. Name and option are not looked at.
 ORV_API bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType type, Orv::SampleLayout layout,

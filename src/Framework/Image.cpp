@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
 #include <limits>
+#include <mutex>
+#include <vector>
 
 #include "OrvFramework/PixelData.h"
 #include "SampleSize.h"
@@ -44,6 +47,46 @@ std::unique_ptr<Orv::PixelData> ORVBuffer::GetSubPixelData(const Orv::Rect& rect
   return std::unique_ptr<Orv::PixelData>(new Orv::PixelData(View(rect)));
 }
 
+namespace {
+
+// Corrections make images for each tile, and to get fresh pages from the system takes longer than most corrections. So
+// large blocks that images let go are kept for the next ones of their size.
+class SpareMemory {
+ public:
+  // Null where there is none.
+  void* Take(std::size_t size) {
+    const std::lock_guard lock(mutex_);
+    const auto block = std::find_if(blocks_.begin(), blocks_.end(), [=](const Block& b) { return b.size == size; });
+    if (block == blocks_.end()) return nullptr;
+    void* const memory = block->memory;
+    blocks_.erase(block);
+    total_ -= size;
+    return memory;
+  }
+  void Give(void* memory, std::size_t size) {
+    constexpr std::size_t kLarge = 1 << 20, kMost = 256 << 20;
+    if (!memory || size < kLarge) return std::free(memory);
+    const std::lock_guard lock(mutex_);
+    blocks_.push_back({memory, size});
+    for (total_ += size; total_ > kMost; blocks_.erase(blocks_.begin())) {
+      total_ -= blocks_.front().size;
+      std::free(blocks_.front().memory);
+    }
+  }
+
+ private:
+  struct Block {
+    void* memory;
+    std::size_t size;
+  };
+  std::mutex mutex_;
+  std::vector<Block> blocks_;  // the oldest first
+  std::size_t total_ = 0;
+};
+SpareMemory& spareMemory = *new SpareMemory;  // images may outlive all static objects
+
+}  // namespace
+
 bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType type, Orv::SampleLayout layout,
                      const Orv::Rect* validRect, const std::string&, std::optional<std::uint64_t>) {
   const Orv::Rect valid = validRect ? *validRect : Orv::Rect::FromSize(size);
@@ -65,7 +108,11 @@ bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType typ
 
   // One row more leaves room to start at a cache line.
   const std::int64_t rows = bottom - top;
-  const std::shared_ptr<void> memory(std::calloc(planeCount * rows + 1, rowByteSize), std::free);
+  if (planeCount * rows >= std::numeric_limits<std::int64_t>::max() / rowByteSize) return false;
+  const auto byteSize = std::size_t((planeCount * rows + 1) * rowByteSize);
+  void* const spare = spareMemory.Take(byteSize);
+  const std::shared_ptr<void> memory(spare ? spare : std::calloc(byteSize, 1),
+                                     [byteSize](void* block) { spareMemory.Give(block, byteSize); });
   if (!memory) return false;
   const std::int64_t misalignment = reinterpret_cast<std::uintptr_t>(memory.get()) % kCacheLine;
   std::byte* origin =
@@ -73,6 +120,11 @@ bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType typ
 
   ORVBuffer::Planes planes{};
   for (int i = 0; i < planeCount; ++i) planes[i] = origin + i * rows * rowByteSize;
+  if (spare)
+    for (int i = 0; i < planeCount; ++i)
+      for (std::int64_t y = valid.GetTop(); y <= valid.GetBottom(); ++y)
+        std::memset(planes[i] + y * rowByteSize + std::int64_t{valid.GetLeft()} * pixelByteSize, 0,
+                    std::size_t(valid.GetWidth()) * pixelByteSize);
   static_cast<ORVBuffer&>(*image) = ORVBuffer(info, planes, static_cast<int>(rowByteSize), memory);
   return true;
 }

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <ostream>
 
+#include "Images.h"
 #include "OrvFramework/PixelData.h"
 #include "OrvFramework/TileImage.h"
 
@@ -43,6 +44,18 @@ TEST(Image, MemoryCoversSizeAndValidRect) {
         EXPECT_EQ(At(image, plane, corner.x, corner.y), 10000 * plane + 100 * corner.y + corner.x);
       }
     }
+  }
+}
+
+// Large images take over the memory of others.
+TEST(Image, StartsWithZeros) {
+  const Rect valid(-3, 5, 700, 400);
+  for (const Rect* rect : {&valid, &valid, static_cast<const Rect*>(nullptr), static_cast<const Rect*>(nullptr)}) {
+    ORVImage image;
+    ASSERT_TRUE(ORVImage_Create(&image, 700, 500, kSampleType16s, kSampleLayoutRGB_Planar, rect));
+    bool isZero = true;
+    ForEachSample(image, [&](auto& sample, int, int, int) { isZero &= sample == 0, sample = 7; });
+    EXPECT_TRUE(isZero);
   }
 }
 
