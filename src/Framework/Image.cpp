@@ -124,7 +124,7 @@ bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType typ
     for (int i = 0; i < planeCount; ++i)
       for (std::int64_t y = valid.GetTop(); y <= valid.GetBottom(); ++y)
         std::memset(planes[i] + y * rowByteSize + std::int64_t{valid.GetLeft()} * pixelByteSize, 0,
-                    std::size_t(valid.GetWidth()) * pixelByteSize);
+                    std::size_t(std::max(valid.GetWidth(), 0)) * pixelByteSize);
   static_cast<ORVBuffer&>(*image) = ORVBuffer(info, planes, static_cast<int>(rowByteSize), memory);
   return true;
 }
