@@ -275,4 +275,17 @@ const TiledTest maskInTiles("Rasterize", Orv::kSampleType16s, Orv::kSampleLayout
 const TiledTest strengthInTiles("RasterizeWithStrength", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar,
                                 Orv::kSampleType32f, Orv::kSampleLayoutYA_Planar, PaintAllKinds(Orv::kMaskAndStrength));
 
+// Shapes begin and end in the midst of the strips in which wide masks are painted.
+TEST(Rasterize, PaintsWideMasksLikeNarrowOnes) {
+  constexpr Orv::Rect wide(-150, 20, 620, 9);
+  const auto paint = PaintAllKinds(Orv::kMaskAndStrength);
+  ORVImage whole = MakeImage(wide, Orv::kSampleType32f, Orv::kSampleLayoutYA_Planar);
+  ORVImage parts = MakeImage(wide, Orv::kSampleType32f, Orv::kSampleLayoutYA_Planar);
+  paint({}, wide, whole);
+  for (int x = wide.GetLeft(); x <= wide.GetRight(); x += 62) paint({}, {x, 20, 62, 9}, parts);
+  ForEachSample(parts, [&](const auto& sample, int x, int y, int channel) {
+    EXPECT_EQ(sample, At<float>(whole, x, y, channel)) << x << ", " << y;
+  });
+}
+
 }  // namespace

@@ -214,8 +214,8 @@ void Add(const Shape& shape, const InputRows& inputs, Strip& strip) {
   if (shape.blend.invert) blend(kNothing.data(), kNothing.data(), beyond);
   if (isHere) {
     blendInside();
-    std::copy(&strip.mask[first], &strip.mask[end], &beyond.mask[first]);
-    std::copy(&strip.luma[first], &strip.luma[end], &beyond.luma[first]);
+    std::copy_n(&strip.mask[first], end - first, &beyond.mask[first]);
+    std::copy_n(&strip.luma[first], end - first, &beyond.luma[first]);
     if (strip.commonLuma != beyond.commonLuma) beyond.commonLuma.reset();
   }
   strip = beyond;
