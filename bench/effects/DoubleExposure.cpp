@@ -8,7 +8,11 @@ namespace {
 Bench Expose(const std::string& name, Orv::BlendingMode mode) {
   return {"ApplyDoubleExposure " + name, Orv::kSampleType16u, kInterleavedRGB,
           [mode](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
-            static const ORVImage second = MakeImage(rect, input.GetSampleType(), input.GetSampleLayout());
+            static const ORVImage second = [&] {
+              ORVImage image = MakeImage(rect, input.GetSampleType(), input.GetSampleLayout());
+              Fill(image, [](int x, int y, int channel) { return (x * 9 + y * 5 + channel * 9000) % 65536; });
+              return image;
+            }();
             Orv::DoubleExposure::ApplyDoubleExposure<2>(input, second, 1, 0.4f, mode, output, rect);
           }};
 }

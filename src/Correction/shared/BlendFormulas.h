@@ -32,14 +32,19 @@ F16 BlendChannel(const F16& b, const F16& s) {
   if constexpr (mode == kColorDodge)
     return Select(b == 0.f, F16(0.f), Select(s == 1.f, F16(1.f), Min(1.f, b / (1.f - s))));
   if constexpr (mode == kSoftLight) {
+    const F16 change = s * 2.f - 1.f, darkened = change * b * (1.f - b);
+    const auto isDarker = change < 0.f;
+    if (All(isDarker)) return darkened + b;
     // A square root, but not as steep near black.
     const F16 root = Select(b <= 0.25f, ((b * 16.f - 12.f) * b + 4.f) * b, Sqrt(b));
-    const F16 change = s * 2.f - 1.f;  // darkens below 0
-    return Select(change < 0.f, change * b * (1.f - b), change * (root - b)) + b;
+    return Select(isDarker, darkened, change * (root - b)) + b;
   }
   if constexpr (mode == kRelighten) {
+    const F16 darkened = BlendChannel<kMultiply>(b, s * 2.f);
+    const auto isDarker = s <= 0.5f;
+    if (All(isDarker)) return darkened;
     const F16 brightened = Select(b > 0.f, Pow(b, Pow(F16(0.25f), (s - 0.5f) * 2.f)), 0.f);
-    return Select(s <= 0.5f, BlendChannel<kMultiply>(b, s * 2.f), brightened);
+    return Select(isDarker, darkened, brightened);
   }
 }
 
