@@ -14,44 +14,65 @@ using Pix::I16;
 
 // The sum of 121 bytes fits into 16 bits.
 using S16 = Pix::Batch<std::int16_t, 1, 16>;
-template <class T>
-using Sums = std::conditional_t<std::is_same_v<T, std::uint8_t>, S16, I16>;
+using S32 = Pix::Batch<std::int16_t, 2, 16>;
 
 F16 AsFloats(const I16& sums) { return Pix::Convert<float>(sums); }
-F16 AsFloats(const S16& sums) { return Pix::LoadBatch<F16>(reinterpret_cast<const std::int16_t*>(&sums)); }
+Pix::F32 AsFloats(const S32& sums) { return Pix::LoadBatch<Pix::F32>(reinterpret_cast<const std::int16_t*>(&sums)); }
+
+// The sums of the columns around some rows: from one row to the next, a value enters and another leaves.
+template <int radius, int rows, class At>
+auto SumColumns(const At& at) {
+  std::array<decltype(at()), rows> sums{Pix::Toolbox::BoxSums<1, 1>(radius, [&](int k) { return at(0, k); })[0]};
+  for (int i = 1; i < rows; ++i) {
+    const auto entering = at(0, i + radius), leaving = at(0, i - 1 - radius);
+    for (std::size_t plane = 0; plane < entering.size(); ++plane)
+      sums[i][plane] = sums[i - 1][plane] + (entering[plane] - leaving[plane]);
+  }
+  return sums;
+}
 
 template <int radius, class At>
-auto SumOfRow(const At& at) {
+auto SumRow(const At& at) {
   auto sum = at(-radius);
   for (int k = -radius + 1; k <= radius; ++k) sum += at(k);
   return sum;
 }
 
-// `values` n columns further; `next` lies four columns after them.
-template <int n>
-I16 Further(const I16& values, const I16& next) {
-  return I16::Map([&](int k) {
-    return I16::Vec(_mm256_alignr_epi8(__m256i(next.v[k]), __m256i(values.v[k]), n * sizeof(std::int32_t)));
+// `values` n columns further; `next` lies half a vector after them.
+template <int n, class B>
+B Further(const B& values, const B& next) {
+  return B::Map([&](int k) {
+    return typename B::Vec(_mm256_alignr_epi8(__m256i(next.v[k]), __m256i(values.v[k]), n * sizeof(typename B::Value)));
   });
 }
 
 // Eleven columns from sums of two and of four, which spares half of the loads and additions.
 template <int radius, class At>
   requires(radius == 5 && std::is_same_v<typename At::Batch, I16>)
-auto SumOfRow(const At& at) {
+auto SumRow(const At& at) {
   const I16 a = at(-5), b = at(-1), c = at(3);
   const I16 a2 = a + Further<1>(a, b), b2 = b + Further<1>(b, c), c2 = c + at(4);
   return a2 + Further<2>(a2, b2) + (b2 + Further<2>(b2, c2)) + (c2 + at(5));
 }
+template <int radius, class At>
+  requires(radius == 5 && std::is_same_v<typename At::Batch, S32>)
+auto SumRow(const At& at) {
+  const S32 a2 = at(-5) + at(-4), b2 = at(3) + at(4);
+  return a2 + Further<2>(a2, b2) + (Further<4>(a2, b2) + Further<6>(a2, b2)) + (b2 + at(5));
+}
 
 template <class T, int radius, class Source>
 auto BoxMean(const std::shared_ptr<Source>& source, float gain) {
-  const auto columns = Pix::Kernel<Sums<T>, {.margin = Pix::MarginV<radius>, .rowsAtOnce = 2}>(
-      source, [](const auto& at) { return Pix::Toolbox::BoxSums<2, 1>(radius, [&](int k) { return at(0, k); }); });
+  constexpr bool kHasBytes = std::is_same_v<T, std::uint8_t>;
+  constexpr int kRows = kHasBytes ? 4 : 2;
+  using ColumnSums = std::conditional_t<kHasBytes, S16, I16>;
+  using Sums = std::conditional_t<kHasBytes, S32, I16>;
+  const auto columns = Pix::Kernel<ColumnSums, {.margin = Pix::MarginV<radius>, .rowsAtOnce = kRows}>(
+      source, [](const auto& at) { return SumColumns<radius, kRows>(at); });
   constexpr int size = 2 * radius + 1;
   const float factor = gain / float(size * size);
-  return Pix::Kernel<Sums<T>, {.margin = Pix::MarginH<radius>}>(
-      columns, Pix::PerPlane([factor](const auto& at) { return AsFloats(SumOfRow<radius>(at)) * factor; }));
+  return Pix::Kernel<Sums, {.margin = Pix::MarginH<radius>}>(
+      columns, Pix::PerPlane([factor](const auto& at) { return AsFloats(SumRow<radius>(at)) * factor; }));
 }
 
 template <class Function>
