@@ -35,28 +35,30 @@ std::tuple<Eigen::Matrix<float, 3, 1>, VecBase2D_T<float, Orv::Details::PointTag
   const auto centre = image.GetValidRect().GetCenterPoint();
   const auto source = Whole<const std::int16_t>(image);
 
-  // The normal equations, with their right side as a fourth column. Positions are whole or half numbers, so that all
+  // What the normal equations need to know of the pixels that count. Positions are whole or half numbers, so that all
   // sums are exact.
-  Eigen::Matrix4d sums = Eigen::Matrix4d::Zero();
+  struct {
+    double count, x, y, code, xx, xy, yy, xCode, yCode;
+  } sum{};
   Pix::ProcessRegion(source, Pix::Sink<int>(Pix::ToRegion(image.GetValidRect()), [&](const auto& at) {
-                       const int code = at();
-                       if (code <= threshold) return;
-                       const Eigen::Vector4d v(double(at.column) - centre.x, double(at.row) - centre.y, 1, code);
-                       sums += v * v.transpose();
+                       const double counts = at() > threshold;  // without a branch, the sums stay in registers
+                       const double x = counts * (double(at.column) - centre.x);
+                       const double y = counts * (double(at.row) - centre.y), code = counts * at();
+                       sum.count += counts, sum.x += x, sum.y += y, sum.code += code;
+                       sum.xx += x * x, sum.xy += x * y, sum.yy += y * y, sum.xCode += x * code, sum.yCode += y * code;
                      }));
-  const double i = sums(2, 2);
+  const auto& [i, x, y, code, xx, xy, yy, xCode, yCode] = sum;
   CONDITION(i == numValidPixels && "Inconsistency in the number of valid pixels used for the plane fitting");
 
   // Slopes are found around the mean position, so that a small area far from the centre has a plane too. All is
   // multiplied by the number of pixels, which spares a division that rounds.
-  const Eigen::Matrix4d around = i * sums - sums.col(2) * sums.row(2);
   Eigen::FullPivLU<Eigen::Matrix2d> equations;
   equations.setThreshold(1e-13);
-  equations.compute(around.topLeftCorner<2, 2>());
+  equations.compute(Eigen::Matrix2d{{i * xx - x * x, i * xy - x * y}, {i * xy - x * y, i * yy - y * y}});
   Eigen::Vector3f plane = Eigen::Vector3f::Zero();
   if (equations.isInvertible()) {
-    const Eigen::Vector2d slopes = equations.solve(around.topRightCorner<2, 1>());
-    const double level = (sums(2, 3) - slopes.dot(sums.block<2, 1>(0, 2))) / i;
+    const Eigen::Vector2d slopes = equations.solve(Eigen::Vector2d(i * xCode - x * code, i * yCode - y * code));
+    const double level = (code - slopes.dot(Eigen::Vector2d(x, y))) / i;
     plane = Eigen::Vector3d(slopes[0], slopes[1], level).cast<float>();
   }
   return {plane, centre};
