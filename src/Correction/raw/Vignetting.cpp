@@ -13,8 +13,8 @@ namespace Orv::Vignetting {
 
 namespace {
 
-using Pix::F16;
-using Color = Pix::RGB<F16>;
+using Pix::F32;
+using Color = Pix::RGB<F32>;
 using Point = VecBase2D_T<float, Orv::Details::PointTag>;
 
 constexpr int kLastGain = 1023, kLastCeiling = 127;
@@ -31,10 +31,10 @@ class Gain {
         perRadius_(radius) {}
 
   template <class At>
-  F16 operator()(const At& at, const Color& color) const {
-    const F16 dx = at.x() - centre_.x, dy = at.y() - centre_.y;
-    const F16 distance = Sqrt(dx * dx + dy * dy);
-    const F16 brightest = Max(Max(color[0], color[1]), color[2]);
+  F32 operator()(const At& at, const Color& color) const {
+    const F32 dx = at.x() - centre_.x, dy = at.y() - centre_.y;
+    const F32 distance = Sqrt(dx * dx + dy * dy);
+    const F32 brightest = Max(Max(color[0], color[1]), color[2]);
     return Min(amplification_(Min(distance, radius_) / perRadius_ * float(kLastGain)),
                ceiling_(brightest * float(kLastCeiling)));
   }
@@ -46,12 +46,12 @@ class Gain {
   Divisor perRadius_;
 };
 
-Color Amplify(const Color& color, const F16& gain) {
-  return PerChannel(color, [&](const F16& value) { return Clamp(value * gain, 0.f, 1.f); });
+Color Amplify(const Color& color, const F32& gain) {
+  return PerChannel(color, [&](const F32& value) { return Clamp(value * gain, 0.f, 1.f); });
 }
 
-F16 MapValue(const F16& before, const F16& after) {
-  return Select(before == 0.f, F16(kMapScale), after * kMapScale / before);
+F32 MapValue(const F32& before, const F32& after) {
+  return Select(before == 0.f, F32(kMapScale), after * kMapScale / before);
 }
 
 }  // namespace
@@ -82,7 +82,7 @@ void CorrectVignetting_throws(const ORVImage& input, const Lut& amplification, c
   const auto destination = Pix::Planes<std::int16_t>(output, rect);
   const Gain gain(amplification, ceiling, centre, radius);
   const auto correct = [&](const auto& toLight, const auto& toCodes) {
-    const auto corrected = Pix::Kernel<F16>(source, [=](const auto& at) {
+    const auto corrected = Pix::Kernel<F32>(source, [=](const auto& at) {
       const Color light = toLight(at());
       return toCodes(kWhite<> * Amplify(light, gain(at, light)));
     });
@@ -103,7 +103,7 @@ void CorrectVignettingAndComputeAmpliMap_throws(const ORVImage& input, const Lut
   const auto picture = Pix::Planes<std::int16_t>(output, rect);
   const auto gains = Pix::Grey<std::int16_t>(map, rect);
   const auto corrected =
-      Pix::Kernel<F16>(source, [gain = Gain(amplification, ceiling, centre, radius)](const auto& at) {
+      Pix::Kernel<F32>(source, [gain = Gain(amplification, ceiling, centre, radius)](const auto& at) {
         const Color light = kPerCode * at(), amplified = Amplify(light, gain(at, light));
         return std::tuple(kWhite<> * amplified, MapValue(light[1], amplified[1]));
       });
@@ -115,7 +115,7 @@ void ComputeAmplificationMap(const ORVImage& first, const ORVImage& second, cons
   const auto before = Pix::Planes<const std::int16_t>(first, rect),
              after = Pix::Planes<const std::int16_t>(second, rect);
   const auto destination = Pix::Grey<std::int16_t>(map, rect);
-  const auto gains = Pix::Kernel<F16>(Pix::Zip(Pix::Unzip<1>(before), Pix::Unzip<1>(after)), [](const auto& at) {
+  const auto gains = Pix::Kernel<F32>(Pix::Zip(Pix::Unzip<1>(before), Pix::Unzip<1>(after)), [](const auto& at) {
     const auto [green, amplified] = at();
     return MapValue(green, amplified);
   });
