@@ -1,4 +1,4 @@
-#include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "Bench.h"
@@ -27,6 +27,18 @@ HlrLUTParameters MakeWeights(float scale) {
   return weights;
 }
 
+// Dark ground below a bright sky, with a sun around which 5 percent of the pixels are clipped.
+ORVImage MakeLandscape(const ORVImage& noise) {
+  ORVImage picture = MakeColour(noise.GetValidRect());
+  Fill(picture, [&](int x, int y, int channel) {
+    const float height = 1 - float(y) / float(noise.GetHeight()),
+                fromSun = std::hypot(float(x - 4200), float(y - 1000));
+    const float light = 1000 + 12000 * height * height + 4 * 32767 * std::exp(-fromSun * fromSun / 270000);
+    return light * std::array{0.6f, 1.f, 0.7f}[channel] + float(At<std::int16_t>(noise, x, y, channel) % 64);
+  });
+  return picture;
+}
+
 void RecoverHighlights(const ORVImage& input, const Orv::Rect& rect, bool recover, ORVImage& output) {
   static const HueMapParameters hueMap = MakeHueMap(input.GetSize());
   static const HlrLUTParameters distances = MakeWeights(128), others = MakeWeights(1024);
@@ -51,6 +63,11 @@ const Bench benches[] = {
     {"WhiteBalanceRAW::RecoverHighlights, off", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar,
      [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
        RecoverHighlights(input, rect, false, output);
+     }},
+    {"WhiteBalanceRAW::RecoverHighlights, a landscape with a sun", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar,
+     [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
+       static const ORVImage landscape = MakeLandscape(input);
+       RecoverHighlights(landscape, rect, true, output);
      }},
     {"WhiteBalanceRAW::RecoverHighlights, everywhere", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar,
      [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {

@@ -75,11 +75,9 @@ void RecoverHighlightsAndApplyWBScales_LinearRGB_throws(
   const auto destination = Pix::Planes<std::int16_t>(output, inOutROI);
   const Scales scalesAt({wbScaleR, wbScaleG, wbScaleB}, gainMap, scaleLevel);
 
-  const auto balance = [&](const auto& at) {
-    Color codes = at();
-    if (applyInputScales)
-      for (int i = 0; i < 3; ++i) codes[i] = Nearest(Clamp(codes[i] * inputScales[i], 0.f, kWhite<>));
-    const Color color = Clamp(brighten * codes, 0.f, kWhite<>), scales = scalesAt(at);
+  const auto balance = [&](const Color& color, const auto& at) {
+    if (All(Lowest(color) >= kWhite<>)) return color;  // white stays white
+    const Color scales = scalesAt(at);
     const auto mayBeClipped = Highest(color) > 0.25f * whiteLevel;
     Color balanced;
     if (!hues || !All(mayBeClipped)) balanced = Balance(color, scales);
@@ -88,12 +86,19 @@ void RecoverHighlightsAndApplyWBScales_LinearRGB_throws(
       const Color recovered = Balance(EstimateFromOthers(color, hue, ratios), ratios, scales);
       for (int i = 0; i < 3; ++i) balanced[i] = Select(mayBeClipped, recovered[i], balanced[i]);
     }
+    return balanced;
+  };
+  const auto correct = [&](const auto& at) {
+    Color codes = at();
+    if (applyInputScales)
+      for (int i = 0; i < 3; ++i) codes[i] = Nearest(Clamp(codes[i] * inputScales[i], 0.f, kWhite<>));
+    const Color balanced = balance(Clamp(brighten * codes, 0.f, kWhite<>), at);
     if (whiteLevel == kWhite<>) return balanced;  // is in place already
     return PerChannel(balanced, [&](const F16& value) {
       return Bend(value * darken, whiteLevel, 0.8f * std::min(kWhite<>, whiteLevel));
     });
   };
-  Pix::ProcessRegion(Pix::Kernel<F16>(picture, balance), destination);
+  Pix::ProcessRegion(Pix::Kernel<F16>(picture, correct), destination);
 }
 
 template EMENDO_API decltype(ApplyScaleAndClamp_throws<2>) ApplyScaleAndClamp_throws<2>;
