@@ -5,7 +5,6 @@
 #include "pix/BatchMath.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
-#include "raw/Divisor.h"
 #include "shared/Codes.h"
 #include "shared/FloatTable.h"
 
@@ -24,18 +23,14 @@ constexpr float kMapScale = 4096;  // of gain 1
 class Gain {
  public:
   Gain(const Lut& amplification, const Lut& ceiling, const Point& centre, float radius)
-      : amplification_(amplification, kLastGain),
-        ceiling_(ceiling, kLastCeiling),
-        centre_(centre),
-        radius_(radius),
-        perRadius_(radius) {}
+      : amplification_(amplification, kLastGain), ceiling_(ceiling, kLastCeiling), centre_(centre), radius_(radius) {}
 
   template <class At>
   F32 operator()(const At& at, const Color& color) const {
     const F32 dx = at.x() - centre_.x, dy = at.y() - centre_.y;
     const F32 distance = Sqrt(dx * dx + dy * dy);
     const F32 brightest = Max(Max(color[0], color[1]), color[2]);
-    return Min(amplification_(Min(distance, radius_) / perRadius_ * float(kLastGain)),
+    return Min(amplification_(Min(distance, radius_) / radius_ * float(kLastGain)),
                ceiling_(brightest * float(kLastCeiling)));
   }
 
@@ -43,7 +38,6 @@ class Gain {
   FloatTable amplification_, ceiling_;
   Point centre_;
   float radius_;
-  Divisor perRadius_;
 };
 
 Color Amplify(const Color& color, const F32& gain) {
