@@ -9,25 +9,26 @@ namespace Orv::WhiteBalanceRAW {
 
 namespace {
 
-// The weight of a hue by how well a pixel's channels, from 0 to 1, keep its ratios. All are in the order of the hue's
-// channels, the lowest first.
-[[gnu::always_inline]] inline F16 Agree(const Color& channels, const F16& middleByLowest, const F16& highestByMiddle,
-                                        const WeightTable& weights) {
+// How far a pixel's channels, from 0 to 1, are from the ratios of a hue: the highest and the middle one. All are in the
+// order of the hue's channels, the lowest first.
+std::pair<F16, F16> Compare(const Color& channels, const F16& middleByLowest, const F16& highestByMiddle) {
   const auto difference = [](const F16& expected, const F16& found) {
     const F16 nearWhite = Max(Fma(Min(expected, found), 4.f, -3.f), 0.f);  // 0 to 1 in the highest quarter
-    return (1.f - nearWhite * nearWhite) * Abs(found - expected);          // clipped channels tell less
+    return (1.f - nearWhite * nearWhite) * Abs(expected - found);          // clipped channels tell less
   };
   const auto& [lowest, middle, highest] = channels;
   const F16 expected = middleByLowest * lowest;
   const F16 corrected = (expected - middle) * (middle * middle) + middle;
-  return weights(difference(corrected * highestByMiddle, highest)) * weights(difference(expected, middle));
+  return {difference(corrected * highestByMiddle, highest), difference(expected, middle)};
 }
 
-// The same for a hue of each pixel's own.
+// The weight of a hue of each pixel's own by how well the pixel keeps its ratios.
 F16 Agree(const Color& color, const Color& hue, const WeightTable& weights) {
   const auto [lowest, middle, highest, steps] = SortRGB(hue);
   const auto away = [&](const F16& v) { return Select(lowest < 1.f, Min(v + 1.f, kWhite<>), v); };
-  return Agree(SortRGB(color, steps), away(middle) / away(lowest), away(highest) / away(middle), weights);
+  const auto [ofHighest, ofMiddle] =
+      Compare(SortRGB(color, steps), away(middle) / away(lowest), away(highest) / away(middle));
+  return weights(ofHighest) * weights(ofMiddle);
 }
 
 }  // namespace
@@ -41,7 +42,10 @@ SurroundingHues::SurroundingHues(const HueMapParameters& map, const HlrLUTParame
                                  const HlrLUTParameters& confidences, const HlrLUTParameters& agreements,
                                  int scaleLevel, const Rect& rect, float brighten)
     : cellsPerPixel_(float(1 << scaleLevel) / float(map.samplingSize)),
-      distances_(distances, 0),
+      left_(rect.GetLeft()),
+      top_(rect.GetTop()),
+      columnWeights_(WeighDistances(left_, std::max(rect.GetWidth(), F16::kPixels), {distances, 0})),
+      rowWeights_(WeighDistances(top_, std::max(rect.GetHeight(), 0), {distances, 0})),
       confidences_(confidences, 0.0001f),
       agreements_(agreements, 0.0001f) {
   const int width = std::max(map.size.GetWidth(), 0), height = std::max(map.size.GetHeight(), 0);
@@ -67,33 +71,65 @@ SurroundingHues::SurroundingHues(const HueMapParameters& map, const HlrLUTParame
     }
 }
 
-Color SurroundingHues::operator()(const Color& color, const Color& scales, const F16& x, float y) const {
+SurroundingHues::SideWeights SurroundingHues::WeighDistances(int firstPixel, int pixels,
+                                                             const WeightTable& distances) const {
+  SideWeights weights;
+  weights.fill(std::vector<float>(pixels));
+  for (int i = 0; i < pixels; ++i) {
+    const float position = Locate(float(firstPixel + i)), nearest = std::rint(position);
+    for (const float cell : {nearest - 1, nearest, nearest + 1})
+      weights[Rest(std::int64_t(cell))][i] = distances(std::abs(cell - position))[0];
+  }
+  return weights;
+}
+
+Color SurroundingHues::operator()(const Color& color, const Color& scales, std::int64_t x, std::int64_t y) const {
   const F16 brightness = Highest(color) / kWhite<>;
   const auto needsNone = (brightness < 0.25f) | (Lowest(color) >= kWhite<>);  // white stays white, whatever its hue was
   if (All(needsNone)) return color;
 
-  // Each pixel looks at the 3 x 3 cells around it. A batch goes through those of all its pixels.
+  // Each pixel looks at the 3 x 3 cells around it. A batch goes through those of all its pixels, a few at a time.
   const Color channels = kPerCode * color;
-  const F16 column = Locate(x), nearestColumn = Nearest(Clamp(column, float(region_.x0 - 2), float(region_.x1 + 1)));
-  const float row = Locate(y), nearestRow = std::rint(std::clamp(row, float(region_.y0 - 2), float(region_.y1 + 1)));
+  const F16 column = Locate(Pix::Columns<F16>(x));
+  const F16 nearestColumn = Nearest(Clamp(column, float(region_.x0 - 2), float(region_.x1 + 1)));
+  const float row = Locate(float(y)),
+              nearestRow = std::rint(std::clamp(row, float(region_.y0 - 2), float(region_.y1 + 1)));
   const std::int64_t x0 = std::max(region_.x0, std::int64_t(nearestColumn[0]) - 1);
   const std::int64_t x1 = std::min(region_.x1, std::int64_t(nearestColumn[F16::kPixels - 1]) + 2);
   const std::int64_t y0 = std::max(region_.y0, std::int64_t(nearestRow) - 1);
   const std::int64_t y1 = std::min(region_.y1, std::int64_t(nearestRow) + 2);
+  struct Vote {
+    const Cell* cell;
+    F16 near;
+    WeightTable::Places highest, middle;
+  };
+  std::array<Vote, 4> votes;
   Color sum;
   F16 weights, nearness;
-  for (std::int64_t cellY = y0; cellY < y1; ++cellY)
-    for (std::int64_t cellX = x0; cellX < x1; ++cellX) {
-      const F16 distance = Max(Abs(float(cellX) - column), std::abs(float(cellY) - row));
-      const F16 near = Select(Abs(float(cellX) - nearestColumn) <= 1.f, distances_(distance), 0.f);
-      if (All(near == 0.f)) continue;
-      const Cell& cell = cells_[std::size_t((cellY - region_.y0) * region_.GetWidth() + cellX - region_.x0)];
-      const Color sorted{channels[cell.order[0]], channels[cell.order[1]], channels[cell.order[2]]};
-      const F16 weight = Agree(sorted, cell.middleByLowest, cell.highestByMiddle, agreements_) * near;
-      for (int i = 0; i < 3; ++i) sum[i] += weight * cell.color[i];
-      weights += weight;
-      nearness += near;
+  for (std::int64_t cellY = y0; cellY < y1; ++cellY) {
+    const float down = std::abs(float(cellY) - row), rowWeight = rowWeights_[Rest(cellY)][y - top_];
+    for (std::int64_t cellX = x0; cellX < x1;) {
+      int count = 0;
+      for (const std::int64_t end = std::min(x1, cellX + 4); cellX < end; ++cellX) {
+        const auto isFartherAcross = Abs(float(cellX) - column) > down;  // the greater distance counts
+        const F16 columnWeight = Pix::LoadBatch<F16>(&columnWeights_[Rest(cellX)][x - left_]);
+        const F16 near =
+            Select(Abs(float(cellX) - nearestColumn) <= 1.f, Select(isFartherAcross, columnWeight, rowWeight), 0.f);
+        if (All(near == 0.f)) continue;
+        const Cell& cell = cells_[std::size_t((cellY - region_.y0) * region_.GetWidth() + cellX - region_.x0)];
+        const Color sorted{channels[cell.order[0]], channels[cell.order[1]], channels[cell.order[2]]};
+        const auto [highest, middle] = Compare(sorted, cell.middleByLowest, cell.highestByMiddle);
+        votes[count++] = {&cell, near, agreements_.Find(highest), agreements_.Find(middle)};
+      }
+      for (int i = 0; i < count; ++i) {
+        const Vote& vote = votes[i];
+        const F16 weight = agreements_.Read(vote.highest) * agreements_.Read(vote.middle) * vote.near;
+        for (int channel = 0; channel < 3; ++channel) sum[channel] += weight * vote.cell->color[channel];
+        weights += weight;
+        nearness += vote.near;
+      }
     }
+  }
 
   const Color hue = PerChannel(sum, [&](const F16& v) { return Select(weights > 0.f, v / weights, 0.f); });
   const F16 known = Select(nearness > 0.f, weights / nearness, 0.f);

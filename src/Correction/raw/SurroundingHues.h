@@ -12,13 +12,20 @@ namespace Orv::WhiteBalanceRAW {
 // Weights by a value, with one more for all values beyond the table.
 class WeightTable {
  public:
+  using Places = Pix::Batch<std::uint32_t, 2, 8>;
+
   WeightTable(const HlrLUTParameters& parameters, float beyond);
-  F16 operator()(const F16& value) const {
-    // Without a sign, negative numbers lie beyond the table too. Entries are read one by one: gathering is slower.
-    const auto i = Min(Pix::Convert<std::uint32_t>(ConvertToInt(value * scale_)), std::uint32_t(last_));
-    return F16::Map([&, entries = entries_.data()](int k) {
+  F16 operator()(const F16& value) const { return Read(Find(value)); }
+
+  // Both halves of this, for many values: it is faster to find all of them first.
+  Places Find(const F16& value) const {
+    // Without a sign, negative numbers lie beyond the table too.
+    return Min(Pix::Convert<std::uint32_t>(ConvertToInt(value * scale_)), std::uint32_t(last_));
+  }
+  F16 Read(const Places& places) const {
+    return F16::Map([&, entries = entries_.data()](int k) {  // one by one: gathering is slower
       std::uint64_t pairs[4];
-      std::memcpy(pairs, &i.v[k], sizeof pairs);
+      std::memcpy(pairs, &places.v[k], sizeof pairs);
       return [&]<int... n>(std::integer_sequence<int, n...>) {
         return F16::Vec{entries[std::uint32_t(pairs[n / 2] >> n % 2 * 32)]...};
       }(std::make_integer_sequence<int, 8>());
@@ -38,7 +45,7 @@ class SurroundingHues {
                   const HlrLUTParameters& agreements, int scaleLevel, const Rect& rect, float brighten);
 
   // Draws bright colours towards the hue around them, the more the brighter they are.
-  Color operator()(const Color& color, const Color& scales, const F16& x, float y) const;
+  Color operator()(const Color& color, const Color& scales, std::int64_t x, std::int64_t y) const;
 
  private:
   struct Cell {
@@ -52,10 +59,18 @@ class SurroundingHues {
     return cellsPerPixel_ * position - 0.5f;
   }
 
+  // The weights of the three cells that each pixel along a side of the rectangle looks at, by their distance. The
+  // numbers of three cells in a row have different rests.
+  using SideWeights = std::array<std::vector<float>, 3>;
+  SideWeights WeighDistances(int firstPixel, int pixels, const WeightTable& distances) const;
+  static int Rest(std::int64_t cell) { return int((cell % 3 + 3) % 3); }
+
   float cellsPerPixel_;
+  std::int64_t left_, top_;
+  SideWeights columnWeights_, rowWeights_;
   Pix::Region region_;  // of the cells that are kept, row by row
   std::vector<Cell> cells_;
-  WeightTable distances_, confidences_, agreements_;
+  WeightTable confidences_, agreements_;
 };
 
 }  // namespace Orv::WhiteBalanceRAW

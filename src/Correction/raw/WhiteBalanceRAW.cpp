@@ -60,7 +60,6 @@ void RecoverHighlightsAndApplyWBScales_LinearRGB_throws(
   PRECONDITION(input.GetSize() == output.GetSize() && "Input and Output Dimension Mismatch");
   PRECONDITION(scaleLevel >= 0 && scaleLevel <= 30 && "Invalid scale level");
   const float brighten = kWhite<> / whiteLevel, darken = 1 / brighten;
-  std::optional<SurroundingHues> hues;
   if (recoverHighlights) {
     PRECONDITION(hueMapParams.samplingSize >= 1 && "Invalid Hue Map Subsampling");
     CONDITION((inOutROI.GetBottomRightPoint().x / hueMapParams.samplingSize < hueMapParams.size.GetWidth() &&
@@ -69,10 +68,12 @@ void RecoverHighlightsAndApplyWBScales_LinearRGB_throws(
     const std::int64_t cells = std::int64_t{hueMapParams.size.GetWidth()} * hueMapParams.size.GetHeight();
     for (const Lut* plane : {&hueMapParams.lutR, &hueMapParams.lutG, &hueMapParams.lutB})
       PRECONDITION(plane->Size() >= cells && "Hue Map lacks cells");
-    hues.emplace(hueMapParams, distanceLut, confidenceLut, agreementLut, scaleLevel, inOutROI, brighten);
   }
   const auto picture = Pix::Planes<const std::int16_t>(input, inOutROI);
   const auto destination = Pix::Planes<std::int16_t>(output, inOutROI);
+  std::optional<SurroundingHues> hues;
+  if (recoverHighlights)
+    hues.emplace(hueMapParams, distanceLut, confidenceLut, agreementLut, scaleLevel, inOutROI, brighten);
   const Scales scalesAt({wbScaleR, wbScaleG, wbScaleB}, gainMap, scaleLevel);
 
   const auto balance = [&](const Color& color, const auto& at) {
@@ -82,7 +83,7 @@ void RecoverHighlightsAndApplyWBScales_LinearRGB_throws(
     Color balanced;
     if (!hues || !All(mayBeClipped)) balanced = Balance(color, scales);
     if (hues && Any(mayBeClipped)) {
-      const Color hue = (*hues)(color, scales, at.x(), float(at.row)), ratios = Ratios(hue);
+      const Color hue = (*hues)(color, scales, at.column, at.row), ratios = Ratios(hue);
       const Color recovered = Balance(EstimateFromOthers(color, hue, ratios), ratios, scales);
       for (int i = 0; i < 3; ++i) balanced[i] = Select(mayBeClipped, recovered[i], balanced[i]);
     }
