@@ -119,24 +119,25 @@ void ApplyNoiseMapsAndDesaturate_throws(const ORVImage& in, const std::optional<
   if (medianParams) medians.push_back(ApplyMedianFilter(source, medianParams->radius));
   const auto intensities = SampleMasks(masks);
 
-  const auto input =
-      Pix::Zip(source, Pix::Zip(medians), luminanceNoise, Pix::Zip(vignetting), Pix::Zip(chrominanceNoise));
-  const auto noisy =
-      Pix::Kernel<F16>(input, [=, &intensities, gain = luminanceParams.gain.value_or(1.f)](const auto& at) {
-        const auto [codes, smooth, luminanceCodes, vignettingCodes, chrominanceCodes] = at();
-        const Color original = medianParams ? Lerp(medianParams->strength, codes, smooth(0)) : codes;
-        F16 intensity = luminanceParams.intensity;
-        for (const auto& [mask, ownIntensity] : intensities) intensity = Lerp(mask(at), intensity, ownIntensity);
-        F16 noise = luminanceCodes * gain;
-        if (vignettingParams) {
-          const FloatTable& curve = *noiseCurve;
-          const F16& green = original[1];
-          noise = noise * curve(green) / curve(vignettingParams->amplitude * green / vignettingCodes(0));
-        }
-        Color color = AddToAll(original, WeightInShadows(original) * intensity * noise);
-        if (chrominanceParams) color = AddChrominanceNoise(color, chrominanceCodes(0), *chrominanceParams);
-        return saturation ? Desaturate(color, *saturation) : color;
-      });
+  const float gain = luminanceParams.gain.value_or(1.f);
+  // Inlined: called for each batch, it would take a sixth longer.
+  const auto addNoise = [=, &intensities](const auto& at) __attribute__((always_inline)) {
+    const auto [codes, smooth, luminanceCodes, vignettingCodes, chrominanceCodes] = at();
+    const Color original = medianParams ? Lerp(medianParams->strength, codes, smooth(0)) : codes;
+    F16 intensity = luminanceParams.intensity;
+    for (const auto& [mask, ownIntensity] : intensities) intensity = Lerp(mask(at), intensity, ownIntensity);
+    F16 noise = luminanceCodes * gain;
+    if (vignettingParams) {
+      const FloatTable& curve = *noiseCurve;
+      const F16& green = original[1];
+      noise = noise * curve(green) / curve(vignettingParams->amplitude * green / vignettingCodes(0));
+    }
+    Color color = AddToAll(original, WeightInShadows(original) * intensity * noise);
+    if (chrominanceParams) color = AddChrominanceNoise(color, chrominanceCodes(0), *chrominanceParams);
+    return saturation ? Desaturate(color, *saturation) : color;
+  };
+  const auto noisy = Pix::Kernel<F16>(
+      Pix::Zip(source, Pix::Zip(medians), luminanceNoise, Pix::Zip(vignetting), Pix::Zip(chrominanceNoise)), addNoise);
   Pix::ProcessRegion(noisy, destination);
 }
 
