@@ -53,6 +53,8 @@ namespace {
 // large blocks that images let go are kept for the next ones of their size.
 class SpareMemory {
  public:
+  SpareMemory() { blocks_.reserve(kMost / kLarge + 1); }  // so that to give memory back can't fail
+
   // Null where there is none.
   void* Take(std::size_t size) {
     const std::lock_guard lock(mutex_);
@@ -64,7 +66,6 @@ class SpareMemory {
     return memory;
   }
   void Give(void* memory, std::size_t size) {
-    constexpr std::size_t kLarge = 1 << 20, kMost = 256 << 20;
     if (!memory || size < kLarge) return std::free(memory);
     const std::lock_guard lock(mutex_);
     blocks_.push_back({memory, size});
@@ -75,6 +76,7 @@ class SpareMemory {
   }
 
  private:
+  static constexpr std::size_t kLarge = 1 << 20, kMost = 256 << 20;
   struct Block {
     void* memory;
     std::size_t size;
