@@ -169,7 +169,7 @@ TEST(BatchMath, ReadsTablesOfColorsBetweenTheirCells) {
   for (F16& channel : positions)
     for (int i = 0; i < 16; ++i)  // the last eight lie in one cell
       channel.Set(i, i < 3 ? float(i * 31.5f) : float(random() % (i < 8 ? 63000 : 1000)) / 1000.f);
-  const auto components = TrilinearLookup65<4>(positions, cells.data());
+  const auto components = TrilinearLookup<4>(positions, cells.data(), 65, 65);
 
   for (int i = 0; i < 16; ++i)
     for (int component = 0; component < 4; ++component) {

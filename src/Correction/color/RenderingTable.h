@@ -26,7 +26,7 @@ class RenderingTable {
   // The first N of the four components there.
   template <int N, class B>
   std::array<B, N> GetComponents(const Pix::RGB<B>& positions) const {
-    return Pix::TrilinearLookup65<N>(positions, cells_);
+    return Pix::TrilinearLookup<N>(positions, cells_, 65, 65);
   }
 
  private:

@@ -86,12 +86,10 @@ std::array<B, N> TrilinearLookup(const std::array<B, 3>& position, const float* 
   const auto beside = [=](const float* cell, int dy, int dz) { return cell + 4 * width * (dy + height * dz); };
 
   std::array<B, N> components;
-  std::array<Vector<float, 8>, B::kPixels> pairs;
-  bool isShared[B::kVectors];
   for (int k = 0; k < B::kVectors; ++k) {
     const float* const first = cells + offset[8 * k];
-    isShared[k] = _mm256_movemask_epi8(reinterpret_cast<__m256i>(offset.v[k] == offset[8 * k])) == -1;
-    if (isShared[k]) {  // eight neighbours in one cell, as in smooth areas: all at once
+    // Eight neighbours in one cell, as in smooth areas: all at once.
+    if (_mm256_movemask_epi8(reinterpret_cast<__m256i>(offset.v[k] == offset[8 * k])) == -1) {
       const auto at = [&](int m, int dx) {
         const auto along = [&](int dy) {
           const auto value = [&](int dz) { return F8(beside(first, dy, dz)[4 * dx + m]).v[0]; };
@@ -103,26 +101,19 @@ std::array<B, N> TrilinearLookup(const std::array<B, 3>& position, const float* 
       continue;
     }
     // Pixel by pixel, since two neighbours along x are eight floats in a row: one load for each y and z.
-    for (int i = 8 * k; i < 8 * k + 8; ++i) {
+    Vector<float, 8> pairs[8];
+    for (int i = 0; i < 8; ++i) {
+      const int pixel = 8 * k + i;
       const auto along = [&](int dy) {
-        const auto pair = [&](int dz) { return Detail::LoadSamples<float, 8>(beside(cells + offset[i], dy, dz)); };
-        return blend(F8(fz[i]).v[0], pair(0), pair(1));
+        const auto pair = [&](int dz) { return Detail::LoadSamples<float, 8>(beside(cells + offset[pixel], dy, dz)); };
+        return blend(F8(fz[pixel]).v[0], pair(0), pair(1));
       };
-      pairs[i] = blend(F8(fy[i]).v[0], along(0), along(1));
+      pairs[i] = blend(F8(fy[pixel]).v[0], along(0), along(1));
     }
-  }
-  for (int k = 0; k < B::kVectors; ++k) {
-    if (isShared[k]) continue;
-    const auto columns = Transpose(&pairs[8 * k]);
+    const auto columns = Transpose(pairs);
     for (int m = 0; m < N; ++m) components[m].v[k] = blend(fx.v[k], columns[m], columns[m + 4]);
   }
   return components;
-}
-
-// The same for 65 x 65 x 65 cells and positions from 0 to below 64.
-template <int N, class B>
-std::array<B, N> TrilinearLookup65(const std::array<B, 3>& position, const float* cells) {
-  return TrilinearLookup<N>(position, cells, 65, 65);
 }
 
 }  // namespace Pix
