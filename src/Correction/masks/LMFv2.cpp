@@ -99,7 +99,7 @@ struct alignas(64) Strip {
   int width;  // whole batches
 };
 
-int RoundUp(std::int64_t width) { return int(Pix::Detail::CeilDivide(width, F32::kPixels)) * F32::kPixels; }
+int RoundUp(std::int64_t width) { return int(width + F32::kPixels - 1) / F32::kPixels * F32::kPixels; }
 
 F32 Load(const float* values) { return Pix::LoadBatch<F32>(values); }
 
@@ -221,15 +221,6 @@ void Add(const Shape& shape, const InputRows& inputs, Strip& strip) {
   strip = beyond;
 }
 
-// What will be written is fetched while the shapes are painted.
-void Prefetch(const Pix::Detail::RowTarget<float>& row, std::int64_t x, std::int64_t end) {
-  for (; x < end; x += 64 / sizeof(float)) __builtin_prefetch(row.rows[0] + x, 1);
-}
-template <class... Rows>
-void Prefetch(const std::tuple<Rows...>& rows, std::int64_t x, std::int64_t end) {
-  std::apply([=](const auto&... row) { (Prefetch(row, x, end), ...); }, rows);
-}
-
 // Paints the rows of a mask, as the last node of a graph.
 template <bool hasStrength>
 class PaintedMaskExpr {
@@ -254,7 +245,6 @@ class PaintedMaskExpr {
       const std::int64_t end = std::min(x + kStripWidth, x1);
       strip.width = RoundUp(end - x);
       strip.x = std::max(x0, end - strip.width);
-      Prefetch(target, x, end);
       strip.mask.fill(background_);
       strip.luma.fill(0.5f);
       strip.commonLuma = 0.5f;
