@@ -38,18 +38,15 @@ struct RowWindow {
 
   template <class B, int plane>
   auto LoadPlane(std::int64_t x, int dy) const {
+    // The processor itself reads ahead in a few rows only. Codes in a single row mostly come from an image.
+    if constexpr (kRowCount == 1 && sizeof(T) < 4 && !std::is_arithmetic_v<B>)
+      for (int i = 0; i < Nc * B::kPixels; i += 64 / int(sizeof(T)))
+        __builtin_prefetch(Row(plane, dy) + Nc * x + i + ahead);
     if constexpr (Nc * Nr == 1) {
-      // The processor itself reads ahead in a few rows only. Codes in a single row mostly come from an image.
-      if constexpr (kRowCount > 6 && !std::is_arithmetic_v<B>)
-        __builtin_prefetch(Row(plane, dy) + x + 128 / sizeof(T));
-      else if constexpr (kRowCount == 1 && sizeof(T) < 4 && !std::is_arithmetic_v<B>)
-        __builtin_prefetch(Row(plane, dy) + x + ahead);
+      if constexpr (kRowCount > 6 && !std::is_arithmetic_v<B>) __builtin_prefetch(Row(plane, dy) + x + 128 / sizeof(T));
       return LoadBatch<B>(Row(plane, dy) + x);
     } else if constexpr (Nr == 1) {
       std::array<B, Nc> components;
-      if constexpr (kRowCount == 1 && sizeof(T) < 4 && !std::is_arithmetic_v<B>)
-        for (int i = 0; i < Nc * B::kPixels; i += 64 / int(sizeof(T)))
-          __builtin_prefetch(Row(plane, dy) + Nc * x + i + ahead);
       LoadInterleaved<B, Nc>(Row(plane, dy) + Nc * x, components.data());
       return components;
     } else {
