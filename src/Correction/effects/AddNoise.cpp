@@ -119,26 +119,39 @@ void ApplyNoiseMapsAndDesaturate_throws(const ORVImage& in, const std::optional<
   if (medianParams) medians.push_back(ApplyMedianFilter(source, medianParams->radius));
   const auto intensities = SampleMasks(masks);
 
+  enum { kPicture, kMedian, kLuminanceNoise, kVignetting, kChrominanceNoise };
+  const auto input =
+      Pix::Zip(source, Pix::Zip(medians), luminanceNoise, Pix::Zip(vignetting), Pix::Zip(chrominanceNoise));
+  const auto run = [&](const auto& addNoise) { Pix::ProcessRegion(Pix::Kernel<F16>(input, addNoise), destination); };
+  const auto smoothen = [=](const auto& at) -> Color {
+    if (!medianParams) return Plane<kPicture>(at);
+    const Color median = Plane<kMedian>(at)(0);
+    // At full strength the picture need not be read again.
+    return medianParams->strength == 1 ? median : Lerp(medianParams->strength, Plane<kPicture>(at), median);
+  };
   const float gain = luminanceParams.gain.value_or(1.f);
+  // Luminance noise alone, the same everywhere: beside the other stages it would take half as long again.
+  if (intensities.empty() && !vignettingParams && !chrominanceParams && !saturation)
+    return run([=, intensity = luminanceParams.intensity](const auto& at) {
+      const Color original = smoothen(at);
+      return AddToAll(original, WeightInShadows(original) * intensity * (Plane<kLuminanceNoise>(at) * gain));
+    });
+
   // Inlined: called for each batch, it would take a sixth longer.
-  const auto addNoise = [=, &intensities](const auto& at) __attribute__((always_inline)) {
-    const auto [codes, smooth, luminanceCodes, vignettingCodes, chrominanceCodes] = at();
-    const Color original = medianParams ? Lerp(medianParams->strength, codes, smooth(0)) : codes;
+  run([=, &intensities](const auto& at) __attribute__((always_inline)) {
+    const Color original = smoothen(at);
     F16 intensity = luminanceParams.intensity;
     for (const auto& [mask, ownIntensity] : intensities) intensity = Lerp(mask(at), intensity, ownIntensity);
-    F16 noise = luminanceCodes * gain;
+    F16 noise = Plane<kLuminanceNoise>(at) * gain;
     if (vignettingParams) {
       const FloatTable& curve = *noiseCurve;
       const F16& green = original[1];
-      noise = noise * curve(green) / curve(vignettingParams->amplitude * green / vignettingCodes(0));
+      noise = noise * curve(green) / curve(vignettingParams->amplitude * green / Plane<kVignetting>(at)(0));
     }
     Color color = AddToAll(original, WeightInShadows(original) * intensity * noise);
-    if (chrominanceParams) color = AddChrominanceNoise(color, chrominanceCodes(0), *chrominanceParams);
+    if (chrominanceParams) color = AddChrominanceNoise(color, Plane<kChrominanceNoise>(at)(0), *chrominanceParams);
     return saturation ? Desaturate(color, *saturation) : color;
-  };
-  const auto noisy = Pix::Kernel<F16>(
-      Pix::Zip(source, Pix::Zip(medians), luminanceNoise, Pix::Zip(vignetting), Pix::Zip(chrominanceNoise)), addNoise);
-  Pix::ProcessRegion(noisy, destination);
+  });
 }
 
 template <int Variant>
