@@ -95,6 +95,14 @@ TEST_F(PrintEffectTest, RefusesBeforeItWrites) {
     EXPECT_EQ(Failure([&] { Print(Palette(3), InvertPalette::kNo, 0, 0, zoom); }), "none");
     EXPECT_EQ(At<short>(out, 0, 5), -7);
   }
+  for (const int palette : {0, 1, 2}) {
+    EXPECT_EQ(Failure([&] {
+                ApplyPrintEffectShiftZoom_throws<2>(in, {0, 5, 0, 0}, out, kAll, Palette(palette), InvertPalette::kYes,
+                                                    {0, 0}, 2);
+              }),
+              "An image without pixels has no edge to repeat.");
+    for (const int channel : {0, 1, 2}) EXPECT_EQ(At<short>(out, 0, 5, channel), -7);
+  }
   ORVImage bytes = MakeColour(kAll, Orv::kSampleType8u);
   const auto desaturate = [&](const ORVImage& from, const Rect& rect, ORVImage& to) {
     return Failure([&] { ApplyDesaturation_throws<2>(from, rect, to, rect, 1); });

@@ -2,11 +2,19 @@
 
 #include "pix/BatchMath.h"
 #include "pix/Images.h"
-#include "pix/Link.h"
 #include "pix/Run.h"
 #include "pix/toolbox/Resize.h"
 
 namespace Orv::PrintOffset {
+
+namespace {
+
+template <class Picture>
+auto GetPlanes(const Picture& picture) {
+  return std::array{picture->template Part<0>(), picture->template Part<1>(), picture->template Part<2>()};
+}
+
+}  // namespace
 
 template <int Variant>
 void ApplyDesaturation_throws(const ORVImage& in, const Rect& inRect, ORVImage& out, const Rect& outRect,
@@ -25,21 +33,23 @@ template <int Variant>
 void ApplyPrintEffectShiftZoom_throws(const ORVImage& in, const Rect& inRect, ORVImage& out, const Rect& outRect,
                                       const Palette& palette, InvertPalette invert,
                                       const VecBase2D_T<int, Details::PointTag>& shift, float zoom) {
-  const auto inPlace = Pix::Planes<const std::int16_t>(in, inRect);
-  const auto moved =
-      Pix::Planes<const std::int16_t>(in, in.GetValidRect(), Pix::Padding::kZero, {.x = shift.x, .y = shift.y});
-  const auto destination = Pix::Planes<std::int16_t>(out, outRect);
+  const auto inPlace = GetPlanes(Pix::Planes<const std::int16_t>(in, inRect));
+  const auto moved = GetPlanes(
+      Pix::Planes<const std::int16_t>(in, in.GetValidRect(), Pix::Padding::kZero, {.x = shift.x, .y = shift.y}));
+  const auto printed = GetPlanes(Pix::Planes<std::int16_t>(out, outRect));
   if (palette != Palette::kRed && palette != Palette::kGreen && palette != Palette::kBlue) return;
 
-  const auto print = [&]<int plane>(std::integral_constant<int, plane>) {
-    const bool isMoved = (palette == Palette(plane)) == (invert == InvertPalette::kNo);
-    if (!isMoved) return Pix::MakeLink(Pix::Unzip<plane>(inPlace));
-    if (zoom == 1) return Pix::MakeLink(Pix::Unzip<plane>(moved));
-    return Pix::MakeLink(Pix::Toolbox::Resize<std::int16_t>(Pix::Unzip<plane>(moved), zoom, zoom));
-  };
-  const auto red = print(std::integral_constant<int, 0>()), green = print(std::integral_constant<int, 1>()),
-             blue = print(std::integral_constant<int, 2>());
-  Pix::ProcessRegion(Pix::Zip(red, green, blue), destination);
+  const auto enlarge = [zoom](const auto& plane) { return Pix::Toolbox::Resize<float>(plane, zoom, zoom); };
+  const std::array enlarged{enlarge(moved[0]), enlarge(moved[1]), enlarge(moved[2])};
+  // Those in place come first: they alone can be refused, for want of an edge.
+  for (const bool isMoved : {false, true})
+    for (int plane = 0; plane < 3; ++plane) {
+      if (isMoved != ((palette == Palette(plane)) == (invert == InvertPalette::kNo))) continue;
+      if (isMoved && zoom != 1)
+        Pix::ProcessRegion(enlarged[plane], printed[plane]);
+      else
+        Pix::ProcessRegion((isMoved ? moved : inPlace)[plane], printed[plane]);
+    }
 }
 
 template EMENDO_API decltype(ApplyDesaturation_throws<2>) ApplyDesaturation_throws<2>;
