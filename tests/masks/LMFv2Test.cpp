@@ -131,6 +131,19 @@ TEST(Rasterize, TakesHuesThroughRed) {
   }
 }
 
+// Neighbours of one hue are judged together.
+TEST(Rasterize, TakesAHueWhateverIsBesideIt) {
+  const auto mixed = Convert([](int x, int) { return Rainbow(x * 7 % 60, 0); });
+  const auto even = Convert([](int, int y) { return Rainbow(y * 7 % 60, 0); });
+  for (const HueMask::Interpreted& hues : {HueMask::Interpreted{180, 200, 250, 280, 0, {}, kAdd, kAll},
+                                           {330, 348, 372, 390, 180, {}, kAdd, kAll},
+                                           {330, 348, 372, 390, 0, {}, kAdd, kAll},
+                                           {50, 80, 300, 310, 0, {}, kAdd, kAll}}) {
+    Mask one = Paint(0, {hues}, mixed), other = Paint(0, {hues}, even);
+    for (int i = 0; i < 40; ++i) EXPECT_EQ(one(i, 3), other(3, i)) << hues.rangeStart << " " << i;
+  }
+}
+
 TEST(Rasterize, KeepsAShapeToOneColour) {
   AxialGradient::Interpreted everywhere = Linear(-100, 1, {0.75f, false, 0.5f});
   everywhere.colorSelectivity = {{10922, 0, 16383}, {0.1f, 0.1f, 0.1f}};

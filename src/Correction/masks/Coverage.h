@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 
 #include "Emendo/LMFv2.h"
 #include "shared/Codes.h"
@@ -47,6 +48,43 @@ template <class B>
   return Select(isOutside, 0.f, FallOff(distance * 100.f));
 }
 
+// What lies between two hues. Colours of one hue lie in one direction from grey in the plane of blue and red minus
+// green, so most of a picture is clearly inside or outside, and its hues need not be known.
+class HueSector {
+ public:
+  HueSector() = default;  // nothing is clear, nor is it for half a turn and more
+  HueSector(float first, float last) {
+    if (first <= last && last - first < 180) first_ = FindDirection(first), last_ = FindDirection(last);
+  }
+
+  // Of the differences in codes.
+  template <class B>
+  bool IsClearOfAll(const B& blueMinusGreen, const B& redMinusGreen) const {
+    return !Any(FindDepth(blueMinusGreen, redMinusGreen) >= -kClear);
+  }
+  template <class B>
+  bool ClearlyHoldsAll(const B& blueMinusGreen, const B& redMinusGreen) const {
+    return All(FindDepth(blueMinusGreen, redMinusGreen) >= kClear);
+  }
+
+ private:
+  static constexpr float kClear = 1;  // far more than rounding moves a colour
+
+  static std::array<float, 2> FindDirection(float hue) {
+    const auto [r, g, b] = GetPureColor(Pix::Batch<float, 1, 1>(hue - std::floor(hue / 360) * 360));
+    return {b[0] - g[0], r[0] - g[0]};
+  }
+
+  // How far inside of both ends a colour lies, but for a factor near 1.
+  template <class B>
+  B FindDepth(const B& blueMinusGreen, const B& redMinusGreen) const {
+    return Min(Fma(redMinusGreen, first_[0], -first_[1] * blueMinusGreen),
+               Fma(blueMinusGreen, last_[1], -last_[0] * redMinusGreen));
+  }
+
+  std::array<float, 2> first_{}, last_{};
+};
+
 // Rises from the start of a range to the plateau, and falls behind it. An end without a slope lies inside.
 struct RangeCover {
   template <class Range>
@@ -65,38 +103,51 @@ struct RangeCover {
   float start, first, last, end;
 };
 
-// The same for a hue.
-template <class B>
-[[gnu::always_inline]] inline B CoverHue(const HueMask::Interpreted& mask, const B& hue) {
-  const auto turned = [&](float limit) { return Select(hue < mask.wrapHue, limit - 360.f, limit); };
-  const auto [lowest, highest] = std::minmax({mask.rangeStart, mask.plateauStart, mask.plateauEnd, mask.rangeEnd});
-  if (!Any((hue >= turned(lowest)) & (hue <= turned(highest)))) return 0.f;
+// The same for a hue, as far as the colour has one. Takes the three planes of a reference image.
+class HueCover {
+ public:
+  explicit HueCover(const HueMask::Interpreted& mask) : mask_(mask) {
+    const auto [first, last] = std::minmax({mask.rangeStart, mask.plateauStart, mask.plateauEnd, mask.rangeEnd});
+    range_ = HueSector(first, last);
+    const float lowest = std::clamp(mask.wrapHue, 0.f, 360.f);  // of all hues
+    if (mask.plateauStart >= lowest && mask.plateauEnd <= lowest + 360)
+      plateau_ = HueSector(mask.plateauStart, mask.plateauEnd);
+  }
 
-  const B first = turned(mask.plateauStart), last = turned(mask.plateauEnd);
-  if (All((hue >= first) & (hue <= last))) return 1.f;
-  const B start = turned(mask.rangeStart), end = turned(mask.rangeEnd);
-  const auto isInside =
-      ((hue >= first) & (hue <= last)) | ((start == first) & (hue == first)) | ((last == end) & (hue == end));
-  const auto isRising = (hue >= start) & (hue < first), isFalling = (hue > last) & (hue <= end);
-  const B slope = Select(isRising, hue - start, end - hue) / Select(isRising, first - start, end - last);
-  return Select(isInside, 1.f, Select(isRising | isFalling, slope, 0.f));
-}
+  template <class B>
+  [[gnu::always_inline]] inline B operator()(const Pix::RGB<B>& planes) const {
+    const auto& [mean, blueMinusGreen, redMinusGreen] = planes;
+    if (range_.IsClearOfAll(blueMinusGreen, redMinusGreen)) return 0.f;
+    const B green = (3.f * mean - 2.f * (blueMinusGreen + redMinusGreen)) * (1 / (3 * kWhite<>));
+    const B blue = green + blueMinusGreen * (2 * kPerCode), red = green + redMinusGreen * (2 * kPerCode);
+    B coverage = 1.f;
+    if (!plateau_.ClearlyHoldsAll(blueMinusGreen, redMinusGreen)) {
+      coverage = Cover(GetHue(Pix::RGB<B>{red, green, blue}));
+      if (All(coverage == 0.f)) return 0.f;
+    }
+    const B highest = Max(Max(red, green), blue), range = highest - Min(Min(red, green), blue);
+    const B full = 4.f * highest / (3.f * highest + 1.f);  // the range of a pure colour
+    const B saturation = Select(full == 0.f, 0.f, range / full);
+    const B greyness = (1.f - saturation) / (20.f * saturation + 1e-6f), squared = greyness * greyness;
+    return coverage * (1.f / (1.f + squared * squared));
+  }
 
-// Of the three planes of a reference image.
-template <class B>
-[[gnu::always_inline]] inline B Cover(const HueMask::Interpreted& mask, const Pix::RGB<B>& planes) {
-  const auto& [mean, blueMinusGreen, redMinusGreen] = planes;
-  const B green = (3.f * mean - 2.f * (blueMinusGreen + redMinusGreen)) * (1 / (3 * kWhite<>));
-  const B blue = green + blueMinusGreen * (2 * kPerCode), red = green + redMinusGreen * (2 * kPerCode);
-  const B coverage = CoverHue(mask, GetHue(Pix::RGB<B>{red, green, blue}));
-  if (All(coverage == 0.f)) return 0.f;
+ private:
+  template <class B>
+  [[gnu::always_inline]] inline B Cover(const B& hue) const {
+    const auto turned = [&](float limit) { return Select(hue < mask_.wrapHue, limit - 360.f, limit); };
+    const B start = turned(mask_.rangeStart), end = turned(mask_.rangeEnd);
+    const B first = turned(mask_.plateauStart), last = turned(mask_.plateauEnd);
+    const auto isInside =
+        ((hue >= first) & (hue <= last)) | ((start == first) & (hue == first)) | ((last == end) & (hue == end));
+    const auto isRising = (hue >= start) & (hue < first), isFalling = (hue > last) & (hue <= end);
+    const B slope = Select(isRising, hue - start, end - hue) / Select(isRising, first - start, end - last);
+    return Select(isInside, 1.f, Select(isRising | isFalling, slope, 0.f));
+  }
 
-  const B highest = Max(Max(red, green), blue), range = highest - Min(Min(red, green), blue);
-  const B full = 4.f * highest / (3.f * highest + 1.f);  // the range of a pure colour
-  const B saturation = Select(full == 0.f, 0.f, range / full);
-  const B greyness = (1.f - saturation) / (20.f * saturation + 1e-6f), squared = greyness * greyness;
-  return coverage * (1.f / (1.f + squared * squared));
-}
+  HueMask::Interpreted mask_;
+  HueSector range_, plateau_;
+};
 
 // 1 for the colour itself.
 template <class B>

@@ -17,6 +17,12 @@ inline constexpr bool kIsAnyOf = (std::is_same_v<T, Others> || ...);
 
 constexpr Pix::Region kNowhere{0, 0, 0, 0};
 
+// The reference image, in one of the lists: its codes if it has the size of the mask, else what they become.
+struct Colors {
+  std::vector<decltype(Pix::Planes<const std::int16_t>(std::declval<const ORVImage&>(), Rect()))> codes;
+  std::vector<FloatLink<3>> resized;
+};
+
 // A shape that leaves its mark on the output.
 struct Shape {
   const Geometry* geometry;
@@ -24,19 +30,19 @@ struct Shape {
   Pix::Region bounds;  // it covers nothing beyond
   const ColorSelectivity::Interpreted* colorSelectivity = nullptr;
   float luma = 0;
-  std::size_t bitmap = 0;  // its place in the painting's list
+  std::size_t bitmap = 0;         // its place in the painting's list
+  std::optional<HueCover> hue{};  // of a hue mask
 };
 
 // The shapes and what they read.
 struct Painting {
   std::vector<Shape> shapes;
   std::vector<FloatLink<>> bitmaps;
-  std::vector<FloatLink<3>> references;                 // none or one
+  Colors colors;                                        // unless nothing reads them
   std::vector<std::shared_ptr<const ORVImage>> images;  // keep the samples of the bitmaps
 };
 
-Painting Prepare(std::span<const Geometry> geometries, bool hasStrength, const FloatLink<3>& reference,
-                 const Rect& rect) {
+Painting Prepare(std::span<const Geometry> geometries, bool hasStrength, const Colors* reference, const Rect& rect) {
   Painting painting;
   const auto readBitmap = [&](const AbsoluteBitmapMask* mask, int levelShift, Shape& shape) {
     const auto image = painting.images.emplace_back(mask ? mask->GetBitmap() : nullptr);
@@ -54,12 +60,13 @@ Painting Prepare(std::span<const Geometry> geometries, bool hasStrength, const F
     if (!isHere && !shape.blend.invert) return;
     if constexpr (requires { geometry.colorSelectivity; })
       if (geometry.colorSelectivity) shape.colorSelectivity = &*geometry.colorSelectivity;
+    if constexpr (std::is_same_v<G, HueMask::Interpreted>) shape.hue.emplace(geometry);
     if (isHere) {
       if constexpr (requires { geometry.mask; }) readBitmap(geometry.mask.get(), geometry.levelShift, shape);
       if constexpr (requires { geometry.depthMap; }) readBitmap(geometry.depthMap.get(), geometry.levelShift, shape);
       if (shape.colorSelectivity || kIsAnyOf<G, HueMask::Interpreted, LuminosityMask::Interpreted>) {
         PRECONDITION(reference != nullptr && "Missing reference image.");
-        painting.references = {reference};
+        painting.colors = *reference;
       }
     }
     if (hasStrength) {
@@ -81,7 +88,7 @@ Painting Prepare(std::span<const Geometry> geometries, bool hasStrength, const F
 }
 
 auto MakeInputs(const Painting& painting) {
-  return Pix::Zip(Pix::Zip(painting.references), Pix::Zip(painting.bitmaps));
+  return Pix::Zip(Pix::Zip(painting.colors.codes), Pix::Zip(painting.colors.resized), Pix::Zip(painting.bitmaps));
 }
 using Inputs = decltype(MakeInputs({}))::element_type;
 using InputRows = decltype(std::declval<Inputs&>().Rows<0, 0>({}));
@@ -111,10 +118,19 @@ const float* Fill(Values& values, const Strip& strip, Function f) {
   return values.data();
 }
 
+// The same with a function of the colours of a batch.
+template <class Function>
+const float* FillFromColors(Values& values, const Strip& strip, const InputRows& inputs, Function f) {
+  const auto fill = [&](const auto& planes) {
+    return Fill(values, strip, [f, planes](std::int64_t x) { return f(planes.template Load<F32>(x, 0)); });
+  };
+  const auto& codes = std::get<0>(inputs.parts).parts;
+  return codes.empty() ? fill(std::get<1>(inputs.parts).parts[0]) : fill(codes[0]);
+}
+
 // What a shape covers of a strip: bitmaps say it themselves, the others write it to `values`.
 const float* FindCoverage(const Shape& shape, const InputRows& inputs, const Strip& strip, Values& values) {
-  const auto color = [&] { return std::get<0>(inputs.parts).parts[0]; };
-  const auto bitmap = [&] { return std::get<1>(inputs.parts).parts[shape.bitmap].Row(0, 0); };
+  const auto bitmap = [&] { return std::get<2>(inputs.parts).parts[shape.bitmap].Row(0, 0); };
   return std::visit(
       [&]<class G>(const G& geometry) {
         if constexpr (kIsAnyOf<G, AxialGradient::Interpreted, RadialGradient::Interpreted>)
@@ -122,11 +138,10 @@ const float* FindCoverage(const Shape& shape, const InputRows& inputs, const Str
             return Cover(geometry, Pix::Columns<F32>(x), F32(y));
           });
         else if constexpr (std::is_same_v<G, HueMask::Interpreted>)
-          return Fill(values, strip,
-                      [geometry, planes = color()](std::int64_t x) { return Cover(geometry, planes.Load<F8>(x, 0)); });
+          return FillFromColors(values, strip, inputs, *shape.hue);
         else if constexpr (std::is_same_v<G, LuminosityMask::Interpreted>)
-          return Fill(values, strip, [cover = RangeCover(geometry), mean = color().Row(0, 0)](std::int64_t x) {
-            return cover(Load(mean + x) * kPerCode);
+          return FillFromColors(values, strip, inputs, [cover = RangeCover(geometry)](const auto& planes) {
+            return cover(planes[0] * kPerCode);
           });
         else if constexpr (std::is_same_v<G, Depth::Interpreted>)
           return Fill(values, strip, [cover = RangeCover(geometry), depth = bitmap()](std::int64_t x) {
@@ -141,10 +156,9 @@ const float* FindCoverage(const Shape& shape, const InputRows& inputs, const Str
 // How well a strip matches the colour of a selective shape.
 const float* FindMatch(const Shape& shape, const InputRows& inputs, const Strip& strip, Values& values) {
   if (!shape.colorSelectivity) return nullptr;
-  return Fill(values, strip,
-              [selectivity = *shape.colorSelectivity, planes = std::get<0>(inputs.parts).parts[0]](std::int64_t x) {
-                return MatchColor(selectivity, planes.Load<F32>(x, 0));
-              });
+  return FillFromColors(values, strip, inputs, [selectivity = *shape.colorSelectivity](const auto& planes) {
+    return MatchColor(selectivity, planes);
+  });
 }
 
 // 1 where the mask is 1, and next to nothing where it is not.
@@ -276,16 +290,21 @@ void Rasterize(const std::vector<Geometry>& geometries, NeedsLumaXStrength needs
                const Rect& rect) {
   if (geometries.empty())
     throw std::runtime_error("Orv::LMFv2::Rasterize: An empty sequence of geometry can't be processed");
-  FloatLink<3> colors;
+  Colors colors;
   if (reference) {
     PRECONDITION(reference->image != nullptr && "Missing reference image.");
     const ORVImage& image = *reference->image;
     const Rect all = Rect::FromSize(image.GetSize());
-    colors = ChangeSize(image.GetSize(), output.GetSize(), int(reference->level - outputLevel),
-                        Pix::Planes<const std::int16_t>(image, all), Pix::ToRegion(all));
+    const auto codes = Pix::Planes<const std::int16_t>(image, all);
+    const int levels = int(reference->level - outputLevel);
+    if (levels == 0 && image.GetSize() == output.GetSize())
+      colors.codes = {codes};
+    else
+      colors.resized = {ChangeSize(image.GetSize(), output.GetSize(), levels, codes, Pix::ToRegion(all))};
   }
   const float background = std::get<Background::Interpreted>(geometries[0]).value;
-  const Painting painting = Prepare(std::span(geometries).subspan(1), needsLumaXStrength, colors, rect);
+  const Painting painting =
+      Prepare(std::span(geometries).subspan(1), needsLumaXStrength, reference ? &colors : nullptr, rect);
   if (needsLumaXStrength)
     Pix::ProcessRegion(std::make_shared<PaintedMaskExpr<true>>(background, painting),
                        Pix::Planes<float, kSampleLayoutYA_Planar>(output, rect));
