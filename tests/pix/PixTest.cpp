@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "pix/Combinators.h"
+#include "pix/Keep.h"
 #include "pix/Link.h"
 #include "pix/PixPlane.h"
 #include "pix/Ruler.h"
@@ -81,10 +82,13 @@ TEST(Pix, ComputesNoColumnsThatNobodyNeeds) {
     ++calls;
     return at();
   });
-  const auto sum = Kernel<F16, {.margin = MarginH<2>}>(one, [](const auto& at) { return at(-2) + at(2); });
-  ProcessRegion(sum, out.Destination({5, 1, 9, 3}));
-  EXPECT_EQ(calls, 2 * (4 + 4));
-  for (int x = 5; x < 9; ++x) EXPECT_EQ(out(x, 2), 2 * x + 400);
+  for (const auto& source : {MakeLink(one), MakeLink(Keep(one))}) {
+    const auto sum = Kernel<F16, {.margin = MarginH<2>}>(source, [](const auto& at) { return at(-2) + at(2); });
+    calls = 0;
+    ProcessRegion(sum, out.Destination({5, 1, 9, 3}));
+    EXPECT_EQ(calls, 2 * (4 + 4));
+    for (int x = 5; x < 9; ++x) EXPECT_EQ(out(x, 2), 2 * x + 400);
+  }
 }
 
 TEST(Pix, GivesFunctionsTheirCoordinates) {

@@ -88,6 +88,26 @@ TEST(Pyramid, HasTheTapsOfEachStep) {
   EXPECT_EQ(OfColumn({0, 8, 0, 0}, 12, [](auto in) { return Up2(in); }), (Values{0, 0, 1, 3, 5, 7, 7, 5, 3, 1, 0, 0}));
 }
 
+// What a step reads too much at a coarse level costs many rows and columns of the picture.
+TEST(Pyramid, ReadsNoMoreThanItsTaps) {
+  Plane<float> in({0, 0, 64, 64}), out(in.region);
+  Region read;
+  const auto source = Kernel<Batch<float, 1, 1>>(in.Source(), [&](const auto& at) {
+    read = Union(read, {at.column, at.row, at.column + 1, at.row + 1});
+    return at();
+  });
+  const auto regionFor = [&](const auto& node, const Region& wanted) {
+    read = {};
+    ProcessRegion(node, out.Destination(wanted));
+    return read;
+  };
+  EXPECT_EQ(regionFor(Down1<kOn>(source), {3, 4, 5, 6}), (Region{5, 7, 11, 13}));
+  EXPECT_EQ(regionFor(Down2<kOn>(source), {3, 4, 5, 6}), (Region{10, 14, 22, 26}));
+  EXPECT_EQ(regionFor(Up1(source), {4, 5, 8, 9}), (Region{1, 2, 5, 5}));
+  EXPECT_EQ(regionFor(Up2(source), {8, 10, 16, 14}), (Region{1, 2, 5, 4}));
+  EXPECT_EQ(regionFor(BlurWithRadius(source, 2), {8, 8, 11, 11}), (Region{6, 6, 13, 13}));
+}
+
 TEST(Pyramid, HasTwoWaysUp) {
   const Region coarse{0, 0, 9, 7}, fine{1, 3, 35, 28};
   Plane<float> in(coarse, [](int x, int y) { return x * 64 - y * y * 16; });

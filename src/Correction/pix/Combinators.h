@@ -5,6 +5,11 @@
 // Combinators arrange values and compute nothing: they translate what is asked of them for their inputs.
 
 namespace Pix {
+
+// Groups of samples begin at the multiples of their size, or half of it before: then each reaches from the centre of
+// one such block to the centre of the next. In pyramids it holds what lies between two coarse pixels.
+enum class Groups { kInPlace, kHalfway };
+
 namespace Detail {
 
 // Sources side by side: a kernel gets the tuple of their values.
@@ -108,17 +113,23 @@ class UnzipSourceExpr : Dumpable {
 
 // Nc consecutive samples of Nr consecutive rows as one pixel: an interleaved image, or the rows that a pyramid
 // step takes together.
-template <class Input, int Nc, int Nr>
+template <class Input, int Nc, int Nr, Groups groups>
 class GroupSourceExpr : Dumpable {
+  static constexpr int kLeft = groups == Groups::kHalfway ? Nc / 2 : 0, kTop = groups == Groups::kHalfway ? Nr / 2 : 0;
+
  public:
   explicit GroupSourceExpr(std::shared_ptr<Input> input) : input_(std::move(input)) {}
 
-  void Init(const Request& request) { input_->Init(ScaleUp(request, Nc, Nr)); }
-  void PreferredInputRegion(const Region& region) { input_->PreferredInputRegion(ScaleUpRegion(region, Nc, Nr)); }
+  void Init(const Request& request) { input_->Init(Move(ScaleUp(request, Nc, Nr), -kLeft, -kTop)); }
+  // Hosts are told of whole blocks.
+  void PreferredInputRegion(const Region& region) {
+    input_->PreferredInputRegion(ScaleUpRegion(Inflate(region, {kLeft > 0, kTop > 0, 0, 0}), Nc, Nr));
+  }
   template <int Before, int After>
   auto Rows(const RowRequest& r) {
-    return Regroup<Before, After>(input_->template Rows<Nr * Before, Nr * After + Nr - 1>(
-        {Nr * r.y, Nr * r.before, Nr * r.after + Nr - 1, r.consumer}));
+    constexpr int kBottom = Nr - 1 - kTop;
+    return Regroup<Before, After>(input_->template Rows<Nr * Before + kTop, Nr * After + kBottom>(
+        {Nr * r.y, Nr * r.before + kTop, Nr * r.after + kBottom, r.consumer}));
   }
   void Dump(const std::string& consumer, std::ostream& out) {
     DumpNode(consumer, out, DescribeGroup("Group", Nc, Nr), *input_);
@@ -128,7 +139,11 @@ class GroupSourceExpr : Dumpable {
   // The same pointers, read in another way.
   template <int Before, int After, class T, int P, int B, int A>
   static auto Regroup(const RowWindow<T, P, 1, 1, B, A>& window) {
-    return RowWindow<T, P, Nc, Nr, Before, After>{window.rows, window.ahead};
+    RowWindow<T, P, Nc, Nr, Before, After> grouped{window.rows, window.ahead};
+    if constexpr (kLeft > 0)
+      for (auto& rows : grouped.rows)
+        for (const T*& row : rows) row -= kLeft;
+    return grouped;
   }
   template <int Before, int After, class... Windows>
   static auto Regroup(const ZipWindow<Windows...>& window) {
@@ -144,23 +159,26 @@ class GroupSourceExpr : Dumpable {
 };
 
 // The plain samples and rows of a node whose pixels are groups.
-template <class Input>
+template <class Input, Groups groups>
 class UngroupSourceExpr : Dumpable {
   using Grouped = decltype(std::declval<Input&>().template Rows<0, 0>({}));
   static constexpr int P = Grouped::kPlanes, Nc = Grouped::kColumns, Nr = Grouped::kRows;
+  static constexpr int kLeft = groups == Groups::kHalfway ? Nc / 2 : 0, kTop = groups == Groups::kHalfway ? Nr / 2 : 0;
 
  public:
   explicit UngroupSourceExpr(std::shared_ptr<Input> input) : input_(std::move(input)) {}
 
-  void Init(const Request& request) { input_->Init(ScaleDown(request, Nc, Nr)); }
-  void PreferredInputRegion(const Region& region) { input_->PreferredInputRegion(ScaleDownRegion(region, Nc, Nr)); }
+  void Init(const Request& request) { input_->Init(ScaleDown(Move(request, kLeft, kTop), Nc, Nr)); }
+  void PreferredInputRegion(const Region& region) {
+    input_->PreferredInputRegion(Inflate(ScaleDownRegion(region, Nc, Nr), {0, 0, kLeft > 0, kTop > 0}));
+  }
   template <int Before, int After>
   auto Rows(const RowRequest& r) {
     RowWindow<typename Grouped::Sample, P, 1, 1, Before, After> window;
     for (std::int64_t k = -r.before; k <= r.after; ++k) {
-      const std::int64_t y = FloorDivide(r.y + k, Nr);
+      const std::int64_t row = r.y + k + kTop, y = FloorDivide(row, Nr);
       const Grouped grouped = input_->template Rows<0, 0>({y, 0, 0, r.consumer});
-      for (int plane = 0; plane < P; ++plane) window.Row(plane, k) = grouped.Row(plane, 0, int(r.y + k - y * Nr));
+      for (int plane = 0; plane < P; ++plane) window.Row(plane, k) = grouped.Row(plane, 0, int(row - y * Nr)) + kLeft;
     }
     return window;
   }
@@ -186,13 +204,17 @@ template <int i, class Source>
 auto Unzip(std::shared_ptr<Source> source) {
   return std::make_shared<Detail::UnzipSourceExpr<Source, i>>(std::move(source));
 }
+template <int Nc, int Nr, Groups groups, class Source>
+auto MakeGroup(std::shared_ptr<Source> source) {
+  return std::make_shared<Detail::GroupSourceExpr<Source, Nc, Nr, groups>>(std::move(source));
+}
 template <int Nc, int Nr, class Source>
 auto MakeGroup(std::shared_ptr<Source> source) {
-  return std::make_shared<Detail::GroupSourceExpr<Source, Nc, Nr>>(std::move(source));
+  return MakeGroup<Nc, Nr, Groups::kInPlace>(std::move(source));
 }
-template <class Source>
+template <Groups groups = Groups::kInPlace, class Source>
 auto Ungroup(std::shared_ptr<Source> source) {
-  return std::make_shared<Detail::UngroupSourceExpr<Source>>(std::move(source));
+  return std::make_shared<Detail::UngroupSourceExpr<Source, groups>>(std::move(source));
 }
 
 }  // namespace Pix

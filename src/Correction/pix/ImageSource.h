@@ -66,7 +66,7 @@ class ImageSourceExpr : Dumpable {
     throw Exception("An image source was read by a consumer that had not registered.");
   }
   const T* Row(Reader& reader, std::int64_t y) const {
-    y = std::max(y, reader.region.y0);  // nothing above is read
+    y = std::clamp(y, reader.region.y0, reader.region.y1 - 1);  // nothing above or below is read
     if (plane_.padding == Padding::kRepeatEdge) y = std::clamp(y, plane_.region.y0, plane_.region.y1 - 1);
     return reader.isCopied ? CopiedRow(reader, y) : plane_.data + y * plane_.stride;
   }

@@ -236,10 +236,12 @@ class SampledPlanes {
   // Only what is computed must know the region that will be read.
   template <class FindRegion>
   void Need(const FindRegion& findRegion, const std::shared_ptr<Run>& run) {
-    if constexpr (kIsImage)
+    if constexpr (kIsImage) {
       source_->Init({{}, {}, run, this});  // refuses an image without an edge
-    else
-      computed_.Need(findRegion(), *run);
+    } else {
+      const Region region = findRegion();
+      computed_.Need(region, region, *run);
+    }
   }
   auto Get() {
     if constexpr (kIsImage)

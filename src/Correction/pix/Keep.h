@@ -29,41 +29,46 @@ class ComputedPlanes {
 
   explicit ComputedPlanes(std::shared_ptr<Source> source) : source_(std::move(source)) {}
 
-  // Before a run's first row: what will be read.
-  void Need(const Region& region, const Run& run) {
-    if (call_.lock() != run.call) needed_ = computed_ = {}, pictures_.clear();
+  // Before a run's first row: what will be read, and what is loaded with it, where the values do not matter.
+  void Need(const Region& region, const Region& loaded, const Run& run) {
+    if (call_.lock() != run.call) wanted_ = computed_ = {}, pictures_.clear();
     call_ = run.call;
-    needed_ = Union(needed_, region);
+    wanted_ = {Union(wanted_.region, region), Union(wanted_.loaded, loaded)};
   }
 
   // Computes them if they are not there yet. What was read of them before stays valid until the call ends, although a
   // run within the run may need more.
   const Planes& Get() {
-    if (computed_ == needed_) return planes_;
-    const std::int64_t stride = SpreadRows(needed_.GetWidth() * kSampleSize) / kSampleSize;
-    const std::int64_t size = stride * needed_.GetHeight();
+    if (computed_ == wanted_) return planes_;
+    const auto& [region, loaded] = wanted_;
+    const std::int64_t stride = SpreadRows(loaded.GetWidth() * kSampleSize) / kSampleSize;
+    const std::int64_t size = stride * loaded.GetHeight();
     Sample* const samples = pictures_.emplace_back(new Sample[std::size_t(size) * kPlanes]).get();
     [&]<int... plane>(std::integer_sequence<int, plane...>) {
-      const auto origin = [&](int i) { return samples + i * size - (needed_.y0 * stride + needed_.x0); };
-      planes_ = {ImagePlane<Sample>{origin(plane), stride, needed_}...};
+      const auto origin = [&](int i) { return samples + i * size - (loaded.y0 * stride + loaded.x0); };
+      planes_ = {ImagePlane<Sample>{origin(plane), stride, region}...};
       const auto destination = [&](int i) {
-        return std::make_shared<ImageDestinationExpr<Sample>>(origin(i), stride, needed_);
+        return std::make_shared<ImageDestinationExpr<Sample>>(origin(i), stride, region);
       };
       if constexpr (kPlanes == 1)
         ProcessRegion(source_, destination(0), call_.lock());
       else
         ProcessRegion(source_, Zip(destination(plane)...), call_.lock());
     }(std::make_integer_sequence<int, kPlanes>());
-    computed_ = needed_;
+    computed_ = wanted_;
     return planes_;
   }
 
   Source& GetSource() const { return *source_; }
 
  private:
+  struct Extent {
+    Region region, loaded;
+    bool operator==(const Extent&) const = default;
+  };
   std::shared_ptr<Source> source_;
   std::weak_ptr<const void> call_;
-  Region needed_, computed_;
+  Extent wanted_, computed_;
   std::vector<std::unique_ptr<Sample[]>> pictures_;
   Planes planes_{};
 };
@@ -86,7 +91,7 @@ class KeptSourceExpr : Dumpable {
   void PreferredInputRegion(const Region& region) { computed_.GetSource().PreferredInputRegion(region); }
   void Init(const Request& request) {
     for (const auto& plane : planes_) plane->Init(request);
-    computed_.Need(Nearest(request.loaded), *request.run);
+    computed_.Need(Nearest(request.region), Nearest(request.loaded), *request.run);
   }
   template <int Before, int After>
   auto Rows(const RowRequest& request) {

@@ -40,7 +40,6 @@ std::optional<Request> KernelNode::Accept(const Request& request) {
 Request KernelNode::ForInput(const Request& wanted) const {
   Request need = wanted;
   need.region = Inflate(wanted.region, margin_);
-  need.region.y1 += ahead_;
   need.loaded = Widen(need.region, margin_.left + batchWidth_ + margin_.right);
   need.consumer = this;
   need.height = margin_.top + 1 + ahead_ + margin_.bottom;

@@ -164,8 +164,8 @@ class KernelSourceExpr : public KernelNode {
 
   template <int Before, int After>
   auto Rows(const RowRequest& request) {
-    cache_.Need(request.y - request.before, request.y + request.after,
-                [this](std::int64_t y) { return ComputeRows(y); });
+    const std::int64_t last = std::min(request.y + request.after, region_.y1 - 1);  // nothing below is read
+    cache_.Need(request.y - request.before, last, [this](std::int64_t y) { return ComputeRows(y); });
     RowWindow<Stored, P, Nc, Nr, Before, After> window;
     for (std::int64_t k = -request.before; k <= request.after; ++k)
       for (int plane = 0; plane < P; ++plane)

@@ -33,6 +33,15 @@ Request ScaleDown(Request request, std::int64_t nx, std::int64_t ny) {
   return request;
 }
 
+Request Move(Request request, std::int64_t dx, std::int64_t dy) {
+  request.region = Inflate(request.region, {-dx, -dy, dx, dy});
+  request.loaded = Inflate(request.loaded, {-dx, -dy, dx, dy});
+  request.first += double(dy);
+  request.fresh += double(dy);
+  request.last += double(dy);
+  return request;
+}
+
 std::string Dumpable::DumpNodeAlone(const std::string& consumer, std::ostream& out, const std::string& attributes) {
   const std::string id = fmt::format("n{}", static_cast<const void*>(this));
   out << fmt::format("{} -> {};\n", id, consumer);

@@ -40,6 +40,8 @@ struct Request {
 // What a request for pixels of nx by ny samples means for the samples, and the other way round.
 Request ScaleUp(Request request, std::int64_t nx, std::int64_t ny);
 Request ScaleDown(Request request, std::int64_t nx, std::int64_t ny);
+// The same pixels where (x, y) is called (x + dx, y + dy).
+Request Move(Request request, std::int64_t dx, std::int64_t dy);
 
 // The rows y - before ... y + after, now.
 struct RowRequest {

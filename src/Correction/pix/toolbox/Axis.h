@@ -7,10 +7,14 @@ namespace Pix::Toolbox {
 // Separable filters are written once and run along both axes, the vertical one first.
 enum class Axis { kVertical, kHorizontal };
 
-// The reach of a filter of n pixels to either side.
+// The reach of a filter along its axis; of n pixels to either side.
+template <Axis axis>
+constexpr Margin Reach(int before, int after) {
+  return axis == Axis::kVertical ? Margin{0, before, 0, after} : Margin{before, 0, after, 0};
+}
 template <Axis axis>
 constexpr Margin Reach(int n) {
-  return axis == Axis::kVertical ? Margin{0, n, 0, n} : Margin{n, 0, n, 0};
+  return Reach<axis>(n, n);
 }
 
 // The input k pixels further along the axis.

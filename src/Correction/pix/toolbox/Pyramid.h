@@ -22,16 +22,16 @@ auto PyramidKernel(std::shared_ptr<Source> source, F f,
 template <Axis axis, AntiAliasing antiAliasing, class Source>
 auto Halve1D(std::shared_ptr<Source> source) {
   constexpr bool isVertical = axis == Axis::kVertical;
-  auto pairs = MakeGroup<isVertical ? 1 : 2, isVertical ? 2 : 1>(std::move(source));
+  constexpr int kColumns = isVertical ? 1 : 2, kRows = isVertical ? 2 : 1;
   if constexpr (antiAliasing == AntiAliasing::kOn) {
-    return PyramidKernel<Reach<axis>(1)>(std::move(pairs), [](const auto& at) {
-      const auto [p0, p1] = Along<axis>(at, -1);
-      const auto [t0, t1] = at();
-      const auto [n0, n1] = Along<axis>(at, 1);
-      return (p1 + n0) * 0.125f + (t0 + t1) * 0.375f;
+    auto pairs = MakeGroup<kColumns, kRows, Groups::kHalfway>(std::move(source));
+    return PyramidKernel<Reach<axis>(0, 1)>(std::move(pairs), [](const auto& at) {
+      const auto [s0, s1] = at();
+      const auto [s2, s3] = Along<axis>(at, 1);
+      return (s0 + s3) * 0.125f + (s1 + s2) * 0.375f;
     });
   } else {
-    return PyramidKernel(std::move(pairs), [](const auto& at) {
+    return PyramidKernel(MakeGroup<kColumns, kRows>(std::move(source)), [](const auto& at) {
       const auto [t0, t1] = at();
       return isVertical ? t0 + t1 : (t0 + t1) * 0.25f;
     });
@@ -41,16 +41,16 @@ auto Halve1D(std::shared_ptr<Source> source) {
 template <Axis axis, AntiAliasing antiAliasing, class Source>
 auto Quarter1D(std::shared_ptr<Source> source) {
   constexpr bool isVertical = axis == Axis::kVertical;
-  auto fours = MakeGroup<isVertical ? 1 : 4, isVertical ? 4 : 1>(std::move(source));
+  constexpr int kColumns = isVertical ? 1 : 4, kRows = isVertical ? 4 : 1;
   if constexpr (antiAliasing == AntiAliasing::kOn) {
-    return PyramidKernel<Reach<axis>(1)>(std::move(fours), [](const auto& at) {
-      const auto [p0, p1, p2, p3] = Along<axis>(at, -1);
-      const auto [t0, t1, t2, t3] = at();
-      const auto [n0, n1, n2, n3] = Along<axis>(at, 1);
-      return (((p2 + n1) * 0.03125f + (p3 + n0) * 0.09375f) + (t0 + t3) * 0.15625f) + (t1 + t2) * 0.21875f;
+    auto fours = MakeGroup<kColumns, kRows, Groups::kHalfway>(std::move(source));
+    return PyramidKernel<Reach<axis>(0, 1)>(std::move(fours), [](const auto& at) {
+      const auto [s0, s1, s2, s3] = at();
+      const auto [s4, s5, s6, s7] = Along<axis>(at, 1);
+      return (((s0 + s7) * 0.03125f + (s1 + s6) * 0.09375f) + (s2 + s5) * 0.15625f) + (s3 + s4) * 0.21875f;
     });
   } else {
-    return PyramidKernel(std::move(fours), [](const auto& at) {
+    return PyramidKernel(MakeGroup<kColumns, kRows>(std::move(source)), [](const auto& at) {
       const auto [t0, t1, t2, t3] = at();
       return isVertical ? ((t0 + t1) + t2) + t3 : (((t0 + t1) + t2) + t3) * 0.0625f;
     });
@@ -69,35 +69,39 @@ auto Down2(std::shared_ptr<Source> source) {
   return Quarter1D<Axis::kHorizontal, antiAliasing>(Quarter1D<Axis::kVertical, antiAliasing>(std::move(source)));
 }
 
+// The finer pixels that lie between the centres of two neighbours along an axis, from these two.
+template <Axis axis, class Source, class F>
+auto BetweenPixels(std::shared_ptr<Source> source, F interpolate,
+                   const std::source_location& place = std::source_location::current()) {
+  constexpr Margin kMargin = Reach<axis>(1, 0);
+  // A group more than pixels, where a graph is only asked for its input.
+  return Ungroup<Groups::kHalfway>(Kernel<F16, {.margin = kMargin, .width = 8 + int(kMargin.left)}>(
+      std::move(source), PerPlane([interpolate](const auto& at) { return interpolate(Along<axis>(at, -1), at()); }),
+      kMargin, place));
+}
+
 // Twice the size, interpolated linearly. The vertical pass works at 4 times the scale.
 template <class Source>
 auto Up1(std::shared_ptr<Source> source) {
-  auto rows = PyramidKernel<MarginV<1>>(std::move(source), [](const auto& at) {
-    const F16 middle = at() * 3.f;
-    return Group<F16, 1, 2>{{{middle + at(0, -1)}, {middle + at(0, 1)}}};
+  auto rows = BetweenPixels<Axis::kVertical>(std::move(source), [](const F16& above, const F16& below) {
+    return Group<F16, 1, 2>{{{above * 3.f + below}, {below * 3.f + above}}};
   });
-  auto pixels = PyramidKernel<MarginH<1>>(Ungroup(std::move(rows)), [](const auto& at) {
-    const F16 middle = at() * 0.1875f;
-    return Group<F16, 2, 1>{{{at(-1) * 0.0625f + middle, at(1) * 0.0625f + middle}}};
+  return BetweenPixels<Axis::kHorizontal>(std::move(rows), [](const F16& left, const F16& right) {
+    return Group<F16, 2, 1>{{{right * 0.0625f + left * 0.1875f, left * 0.0625f + right * 0.1875f}}};
   });
-  return Ungroup(std::move(pixels));
 }
 
 // Four times the size. The vertical pass works at 8 times the scale.
 template <class Source>
 auto Up2(std::shared_ptr<Source> source) {
-  auto rows = PyramidKernel<MarginV<1>>(std::move(source), [](const auto& at) {
-    const F16 above = at(0, -1), middle = at(), below = at(0, 1);
-    const F16 middle5 = middle * 5.f, middle7 = middle * 7.f;
-    return Group<F16, 1, 4>{{{above * 3.f + middle5}, {middle7 + above}, {middle7 + below}, {below * 3.f + middle5}}};
+  auto rows = BetweenPixels<Axis::kVertical>(std::move(source), [](const F16& above, const F16& below) {
+    return Group<F16, 1, 4>{
+        {{above * 7.f + below}, {below * 3.f + above * 5.f}, {above * 3.f + below * 5.f}, {below * 7.f + above}}};
   });
-  auto pixels = PyramidKernel<MarginH<1>>(Ungroup(std::move(rows)), [](const auto& at) {
-    const F16 left = at(-1), middle = at(), right = at(1);
-    const F16 middle5 = middle * 0.078125f, middle7 = middle * 0.109375f;
-    return Group<F16, 4, 1>{{{left * 0.046875f + middle5, left * 0.015625f + middle7, right * 0.015625f + middle7,
-                              right * 0.046875f + middle5}}};
+  return BetweenPixels<Axis::kHorizontal>(std::move(rows), [](const F16& left, const F16& right) {
+    return Group<F16, 4, 1>{{{right * 0.015625f + left * 0.109375f, right * 0.046875f + left * 0.078125f,
+                              left * 0.046875f + right * 0.078125f, left * 0.015625f + right * 0.109375f}}};
   });
-  return Ungroup(std::move(pixels));
 }
 
 // Any source as float samples behind a link.
