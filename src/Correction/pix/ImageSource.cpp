@@ -74,6 +74,8 @@ void ImageSourceExpr<T>::Pad(const Region& wanted, std::int64_t y, T* row) const
     for (std::int64_t x = x0; x < x1; ++x) row[x] = pixel[(x - x0) % n];
   };
   repeat(samples + image.x0, wanted.x0, begin);
+  if (end - begin < image.GetWidth())  // whole rows are read ahead by the processor itself
+    PrefetchTile<false>(plane_.data, plane_.stride, {begin, image.y0, end, image.y1}, y);
   if (begin < end) std::copy(samples + begin, samples + end, row + begin);
   repeat(samples + image.x1 - n, end, wanted.x1);
 }

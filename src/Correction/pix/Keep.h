@@ -54,6 +54,11 @@ class ComputedPlanes {
         ProcessRegion(source_, destination(0), call_.lock());
       else
         ProcessRegion(source_, Zip(destination(plane)...), call_.lock());
+      for (int i = 0; i < kPlanes; ++i)
+        for (std::int64_t y = region.y0; y < region.y1; ++y) {
+          Sample* const row = origin(i) + y * stride;
+          std::fill(row + region.x1, row + loaded.x1, row[region.x1 - 1]);  // as kernels fill theirs
+        }
     }(std::make_integer_sequence<int, kPlanes>());
     computed_ = wanted_;
     return planes_;

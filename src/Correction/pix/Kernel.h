@@ -164,13 +164,14 @@ class KernelSourceExpr : public KernelNode {
 
   template <int Before, int After>
   auto Rows(const RowRequest& request) {
-    const std::int64_t last = std::min(request.y + request.after, region_.y1 - 1);  // nothing below is read
-    cache_.Need(request.y - request.before, last, [this](std::int64_t y) { return ComputeRows(y); });
+    const std::int64_t last = region_.y1 - 1;  // nothing below is read
+    cache_.Need(request.y - request.before, std::min(request.y + request.after, last),
+                [this](std::int64_t y) { return ComputeRows(y); });
     RowWindow<Stored, P, Nc, Nr, Before, After> window;
     for (std::int64_t k = -request.before; k <= request.after; ++k)
       for (int plane = 0; plane < P; ++plane)
         for (int part = 0; part < Nr; ++part)
-          window.Row(plane, k, part) = cache_.template Row<Stored>(request.y + k, plane, part);
+          window.Row(plane, k, part) = cache_.template Row<Stored>(std::min(request.y + k, last), plane, part);
     return window;
   }
 
