@@ -57,7 +57,7 @@ TEST(Blur, FiltersEveryPlane) {
       b(a.region, [](int x, int y) { return 3000 - 77 * x * y % 500; });
   Plane<float> outA(a.region), outB(a.region);
   const Region part{2, 1, 36, 9};
-  ProcessRegion(Blur2D<4>(Zip(a.Source(), b.Source()), 3.f), Zip(outA.Destination(part), outB.Destination(part)));
+  ProcessRegion(BlurWithRadius(Zip(a.Source(), b.Source()), 3.f), Zip(outA.Destination(part), outB.Destination(part)));
   const auto w = ComputeBlur1DWeights<4>(3.f);
   for (int y = 1; y < 9; ++y)
     for (int x = 2; x < 36; ++x) {

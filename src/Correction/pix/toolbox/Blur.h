@@ -5,6 +5,7 @@
 
 #include "Emendo/CheckedValue.h"
 #include "pix/Check.h"
+#include "pix/Combinators.h"
 #include "pix/Kernel.h"
 #include "pix/Link.h"
 #include "pix/toolbox/Axis.h"
@@ -46,7 +47,7 @@ auto BlurV(std::shared_ptr<Source> source, const std::array<float, size>& weight
   // Codes are added as integers: the sum is the same, and is converted once.
   constexpr bool hasCodes =
       requires { requires sizeof(typename decltype(source->template Rows<0, 0>({}))::Sample) < 4; };
-  const auto blurPlane = [weights](const auto& at) {
+  const auto blur = [weights](const auto& at) {
     const auto input = at.template As<std::conditional_t<hasCodes, I16, F16>>();
     auto above = input(), below = input(0, 1);
     F16 first = Convert<float>(above) * weights[0], second = Convert<float>(below) * weights[0];
@@ -58,14 +59,6 @@ auto BlurV(std::shared_ptr<Source> source, const std::array<float, size>& weight
       above = nextAbove, below = nextBelow;
     }
     return std::array{first, second};
-  };
-  const auto blur = [blurPlane](const auto& at) {
-    const auto planes = PerPlane(blurPlane)(at);
-    if constexpr (std::is_same_v<decltype(planes), const std::array<F16, 2>>)
-      return planes;
-    else
-      return std::apply(
-          [](const auto&... plane) { return std::array{std::tuple(plane[0]...), std::tuple(plane[1]...)}; }, planes);
   };
   return Kernel<F16, {.margin = Reach<Axis::kVertical>(size - 1), .rowsAtOnce = 2}>(std::move(source), blur);
 }
@@ -93,7 +86,7 @@ auto BlurH(std::shared_ptr<Source> source, const std::array<float, size>& weight
     }(std::make_integer_sequence<int, n>());
     return sum;
   };
-  return Kernel<F16, {.margin = Reach<Axis::kHorizontal>(size - 1)}>(std::move(source), PerPlane(blur));
+  return Kernel<F16, {.margin = Reach<Axis::kHorizontal>(size - 1)}>(std::move(source), blur);
 }
 
 template <int size, class Source>
@@ -102,19 +95,26 @@ auto Blur2D(std::shared_ptr<Source> source, float radius) {
   return MakeLink(BlurH<size>(BlurV<size>(std::move(source), weights), weights));
 }
 
+// Links are blurred by code that is compiled once.
+FloatLink<> BlurWithRadius(FloatLink<> source, float radius);
+
 // Blurs every plane of the source; the result is a link of as many planes.
 template <class Source>
 auto BlurWithRadius(std::shared_ptr<Source> source, float radius) {
-  const int size = Orv::TypeSafe::CheckedInt<1, 2, 3, 4, 5, 6, 7, 8, 9, 10>(
-      _mm_cvttss_si32(_mm_set_ss(std::ceil(radius))) + 1);  // not-a-number is refused, as any size out of range
-  decltype(Blur2D<1>(source, radius)) blurred;
-  [&]<int... n>(std::integer_sequence<int, n...>) {
-    (void)((size == n + 1 && (blurred = Blur2D<n + 1>(source, radius))) || ...);
-  }(std::make_integer_sequence<int, 10>());
-  return blurred;
+  constexpr int kPlanes = decltype(source->template Rows<0, 0>({}))::kPlanes;
+  if constexpr (kPlanes > 1) {  // one after the other: each reads many rows as it is
+    return [&]<int... plane>(std::integer_sequence<int, plane...>) {
+      return MakeLink(Zip(BlurWithRadius(MakeLink(Unzip<plane>(source)), radius)...));
+    }(std::make_integer_sequence<int, kPlanes>());
+  } else {
+    const int size = Orv::TypeSafe::CheckedInt<1, 2, 3, 4, 5, 6, 7, 8, 9, 10>(
+        _mm_cvttss_si32(_mm_set_ss(std::ceil(radius))) + 1);  // not-a-number is refused, as any size out of range
+    decltype(Blur2D<1>(source, radius)) blurred;
+    [&]<int... n>(std::integer_sequence<int, n...>) {
+      (void)((size == n + 1 && (blurred = Blur2D<n + 1>(source, radius))) || ...);
+    }(std::make_integer_sequence<int, 10>());
+    return blurred;
+  }
 }
-
-// Links are blurred by code that is compiled once.
-FloatLink<> BlurWithRadius(FloatLink<> source, float radius);
 
 }  // namespace Pix::Toolbox
