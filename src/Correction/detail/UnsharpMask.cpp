@@ -12,8 +12,8 @@ namespace Orv::UnsharpMask {
 
 namespace {
 
-using Pix::F32;
-using Color = Pix::RGB<F32>;
+using Pix::F16;
+using Color = Pix::RGB<F16>;
 
 // Grows from the centre of an image to its corners.
 class RadialAmount {
@@ -27,9 +27,9 @@ class RadialAmount {
   }
 
   template <class At>
-  F32 operator()(const At& at) const {
+  F16 operator()(const At& at) const {
     if (slope_ == 0) return atCentre_;
-    const F32 dx = at.x() - centreX_, dy = at.y() - centreY_;
+    const F16 dx = at.x() - centreX_, dy = at.y() - centreY_;
     return Sqrt(dx * dx + dy * dy) * slope_ + atCentre_;
   }
 
@@ -38,15 +38,15 @@ class RadialAmount {
 };
 
 // The difference of a picture to its blur, times an amount.
-Color FindDetail(const Color& color, const Color& blurred, const F32& amount) {
+Color FindDetail(const Color& color, const Color& blurred, const F16& amount) {
   return {(color[0] - blurred[0]) * amount, (color[1] - blurred[1]) * amount, (color[2] - blurred[2]) * amount};
 }
 
 // Takes the threshold off all detail, and leaves nothing of pixels that are below it on average.
 Color RemoveNoise(const Color& detail, float threshold) {
   const auto isDetail = Abs(detail[0]) + Abs(detail[1]) + Abs(detail[2]) >= threshold * 3;
-  return Pix::PerChannel(detail, [&](const F32& value) {
-    const F32 noise = threshold >= 0 ? Clamp(value, -threshold, threshold)
+  return Pix::PerChannel(detail, [&](const F16& value) {
+    const F16 noise = threshold >= 0 ? Clamp(value, -threshold, threshold)
                                      : Select(value > 0.f, threshold, Select(value < 0.f, -threshold, 0.f));
     return Select(isDetail, value - noise, 0.f);
   });
@@ -71,19 +71,28 @@ void ApplyUnsharpMask(const ORVImage& input, bool isGlobalUSM, float globalSigma
   if (isGlobalUSM) addBlur(globalSigma);
   if (!masks.empty()) addBlur(localSigma);
 
-  const RadialAmount amountAt(input.GetSize(), globalAmount, cornerAmountOffset);
+  // Amounts are computed beforehand: all else of a pixel would wait for its square root.
+  std::vector<Pix::FloatLink<>> amounts;
+  const auto addAmount = [&](const auto& amountAt) { amounts.push_back(Pix::MakeLink(Pix::Generate<F16>(amountAt))); };
+  if (isGlobalUSM) addAmount(RadialAmount(input.GetSize(), globalAmount, cornerAmountOffset));
+  const bool hasMasks = !masks.empty();
+  if (hasMasks) {
+    addAmount([masks = SampleMasks(masks)](const auto& at) {
+      F16 sum = 0.f;
+      for (const auto& [mask, amount] : masks) sum += mask(at) * amount;
+      return sum;
+    });
+  }
+
   const float noise = globalAmount < 0 ? 0.f : threshold * (kWhite<> / 255);
-  const auto localAmounts = SampleMasks(masks);
-  const auto sharpened = Pix::Kernel<F32>(Pix::Zip(source, Pix::Zip(blurs)), [=, &localAmounts](const auto& at) {
+  const auto all = Pix::Zip(source, Pix::Zip(blurs), Pix::Zip(amounts));
+  const auto sharpened = Pix::Kernel<F16>(all, [=](const auto& at) {
     const Color color = Plane<0>(at);
     const auto blurred = Plane<1>(at);
+    const auto amount = Plane<2>(at);
     Color result = color;
-    if (isGlobalUSM) Add(RemoveNoise(FindDetail(color, blurred(0), amountAt(at)), noise), result);
-    if (!localAmounts.empty()) {
-      F32 amount = 0.f;
-      for (const auto& [mask, factor] : localAmounts) amount += mask(at) * factor;
-      Add(FindDetail(color, blurred(isGlobalUSM), amount), result);
-    }
+    if (isGlobalUSM) Add(RemoveNoise(FindDetail(color, blurred(0), amount(0)), noise), result);
+    if (hasMasks) Add(FindDetail(color, blurred(isGlobalUSM), amount(isGlobalUSM)), result);
     return Clamp(result, 0.f, kWhite<>);
   });
   Pix::ProcessRegion(sharpened, Pix::Planes<std::int16_t>(output, outputRect));
