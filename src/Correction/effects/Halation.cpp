@@ -17,6 +17,7 @@ namespace {
 using Pix::F16;
 using Pix::FloatLink;
 using Color = Pix::RGB<F16>;
+using Pix::Toolbox::Axis;
 
 constexpr auto kMeans = Pix::Toolbox::AntiAliasing::kOff;
 constexpr int kFarthestStep = 16;  // that lights are widened by at one size of the picture
@@ -51,17 +52,26 @@ FloatLink<> Enlarge(unsigned levels, FloatLink<> picture, int radius) {
   return picture;
 }
 
+// The largest of each pixel and those a step before and after it.
+template <Axis axis, class Source>
+auto Spread(std::shared_ptr<Source> lights, int step) {
+  using namespace Pix::Toolbox;
+  const auto largest = [step](const auto& at) { return Max(Max(Along<axis>(at, -step), at()), Along<axis>(at, step)); };
+  return Pix::Kernel<F16, {.margin = Reach<axis>(9)}>(std::move(lights), largest, Reach<axis>(step));
+}
+
 // Widens the lights by a radius in pixels, most of it where the picture is so small that few are left to go.
 FloatLink<> Widen(FloatLink<> lights, const Pix::Region& picture, int radius) {
   unsigned levels = 0;
   for (; radius >> levels > kFarthestStep; ++levels)
     lights = Pix::MakeLink(Pix::Toolbox::MaxPool2x2(std::move(lights)));
   if (levels > 0) lights = Pix::MakeLink(Pix::Keep(std::move(lights), Reduce(picture, levels)));
-  int rest = radius >> levels;
-  for (; rest >= 8; rest -= 8) lights = Pix::MakeLink(Pix::Toolbox::Max2D<8>(std::move(lights)));
-  if (rest >= 4) lights = Pix::MakeLink(Pix::Toolbox::Max2D<4>(std::move(lights))), rest -= 4;
-  if (rest >= 2) lights = Pix::MakeLink(Pix::Toolbox::Max2D<2>(std::move(lights))), rest -= 2;
-  if (rest >= 1) lights = Pix::MakeLink(Pix::Toolbox::Max2D<1>(std::move(lights)));
+  const int wanted = radius >> levels;
+  for (int reach = 0; reach < wanted;) {  // by 1, 3 and 9: a step leaves no gap between what is as wide already
+    const int step = std::min(2 * reach + 1, wanted - reach);
+    lights = Pix::MakeLink(Spread<Axis::kHorizontal>(Spread<Axis::kVertical>(std::move(lights), step), step));
+    reach += step;
+  }
   return Enlarge(levels, std::move(lights), radius);
 }
 
