@@ -88,6 +88,19 @@ TEST(Pyramid, HasTheTapsOfEachStep) {
   EXPECT_EQ(OfColumn({0, 8, 0, 0}, 12, [](auto in) { return Up2(in); }), (Values{0, 0, 1, 3, 5, 7, 7, 5, 3, 1, 0, 0}));
 }
 
+TEST(Pyramid, AveragesCodesExactly) {
+  Plane<std::int16_t> codes({-5, 2, 150, 90}, [](int x, int y) { return x * y % 5 ? x * 7919 + y * 104729 : -32768; });
+  const auto floats = Kernel<F16>(codes.Source(), [](const auto& at) { return at(); });
+  const auto expectEqual = [](const auto& a, const auto& b) {
+    Plane<float> expected({-3, 0, 40, 25}), means(expected.region);
+    ProcessRegion(a, expected.Destination());
+    ProcessRegion(b, means.Destination());
+    EXPECT_EQ(means.samples, expected.samples);
+  };
+  expectEqual(Down1<kOff>(floats), Down1<kOff>(codes.Source()));
+  expectEqual(Down2<kOff>(floats), Down2<kOff>(codes.Source()));
+}
+
 // What a step reads too much at a coarse level costs many rows and columns of the picture.
 TEST(Pyramid, ReadsNoMoreThanItsTaps) {
   Plane<float> in({0, 0, 64, 64}), out(in.region);

@@ -120,6 +120,24 @@ void LoadInterleaved(const S* samples, B* components) {
   }
 }
 
+// The sums of the codes of 16 blocks of N x N that lie side by side. They are exact in any order, so neighbours are
+// added first, for which the processor has an instruction: no component is ever taken out.
+template <std::size_t N>
+F16 SumBlocks(const std::array<const std::int16_t*, N>& rows, std::int64_t x) {
+  static_assert(N == 2 || N == 4);
+  __m256i pairs[N]{};
+  for (const std::int16_t* row : rows)
+    for (std::size_t k = 0; k < N; ++k) {
+      const auto codes = _mm256_loadu_si256(reinterpret_cast<const __m256i*>(row + x + 16 * k));
+      pairs[k] = _mm256_add_epi32(pairs[k], _mm256_madd_epi16(codes, _mm256_set1_epi16(1)));
+    }
+  return F16::Map([&](int k) {
+    if constexpr (N == 2) return F16::Vec(_mm256_cvtepi32_ps(pairs[k]));
+    const __m256i fours = _mm256_hadd_epi32(pairs[2 * k], pairs[2 * k + 1]);  // of each half in turn
+    return F16::Vec(_mm256_cvtepi32_ps(_mm256_permute4x64_epi64(fours, 0b11011000)));
+  });
+}
+
 template <int N, class D, class B>
 void StoreInterleaved(D* samples, const B* components) {
   if constexpr (N == 1) {

@@ -138,6 +138,9 @@ struct Pixels {
       return window.template LoadPlane<B, plane>(column + dx, dy);
   }
 
+  // The sum of each pixel's codes, where 2 x 2 or 4 x 4 of them form one.
+  auto Sum() const { return SumBlocks(window.rows[std::max(plane, 0)], Window::kColumns * column); }
+
   // The pixels' coordinates: batches, or whole numbers for a single pixel.
   auto x() const {
     if constexpr (std::is_arithmetic_v<B>)

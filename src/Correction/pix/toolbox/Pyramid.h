@@ -57,16 +57,32 @@ auto Quarter1D(std::shared_ptr<Source> source) {
   }
 }
 
+// The mean of each n x n block of codes.
+template <int n, class Source>
+auto MeanOfCodes(std::shared_ptr<Source> source) {
+  return PyramidKernel(MakeGroup<n, n>(std::move(source)), [](const auto& at) { return at.Sum() * (1.f / (n * n)); });
+}
+template <class Source>
+concept HasCodes = requires(Source& source) {
+  requires std::is_same_v<typename decltype(source.template Rows<0, 0>({}))::Sample, std::int16_t>;
+};
+
 // Half the size; without anti-aliasing the mean of each 2 x 2 block.
 template <AntiAliasing antiAliasing, class Source>
 auto Down1(std::shared_ptr<Source> source) {
-  return Halve1D<Axis::kHorizontal, antiAliasing>(Halve1D<Axis::kVertical, antiAliasing>(std::move(source)));
+  if constexpr (antiAliasing == AntiAliasing::kOff && HasCodes<Source>)
+    return MeanOfCodes<2>(std::move(source));
+  else
+    return Halve1D<Axis::kHorizontal, antiAliasing>(Halve1D<Axis::kVertical, antiAliasing>(std::move(source)));
 }
 
 // A quarter of the size in one step, which is not the same as two halvings.
 template <AntiAliasing antiAliasing, class Source>
 auto Down2(std::shared_ptr<Source> source) {
-  return Quarter1D<Axis::kHorizontal, antiAliasing>(Quarter1D<Axis::kVertical, antiAliasing>(std::move(source)));
+  if constexpr (antiAliasing == AntiAliasing::kOff && HasCodes<Source>)
+    return MeanOfCodes<4>(std::move(source));
+  else
+    return Quarter1D<Axis::kHorizontal, antiAliasing>(Quarter1D<Axis::kVertical, antiAliasing>(std::move(source)));
 }
 
 // The finer pixels that lie between the centres of two neighbours along an axis, from these two.
