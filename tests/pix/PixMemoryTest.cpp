@@ -39,7 +39,7 @@ TEST(PixMemory, IsSomeRowsNeverAPicture) {
   EXPECT_EQ(KeptRows(picture, brighter), 0);
   EXPECT_EQ(KeptRows(picture, MakeLink(brighter)), 0);
   EXPECT_EQ(KeptRows(picture, MakeLink(MakeLink(brighter))), 0);
-  EXPECT_LT(KeptRows(picture, Toolbox::BlurWithRadius(MakeLink(source), 9.f)), 25);
+  EXPECT_LT(KeptRows(picture, Toolbox::BlurWithRadius(MakeLink(source), 9.f)), 27);
   EXPECT_LT(KeptRows(picture, Toolbox::UpLevels(5, Toolbox::DownLevels<Toolbox::AntiAliasing::kOn>(5, source))), 60);
 
   // Two consumers that read the image 200 rows apart: no ring spans the gap between them.

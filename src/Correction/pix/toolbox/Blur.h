@@ -41,26 +41,33 @@ std::array<float, size> ComputeBlur1DWeights(float radius) {
   return weights;
 }
 
-// Two rows at once: all but two of the rows that they read are the same.
+// Four rows at once: most of the rows that they read are the same.
 template <int size, class Source>
 auto BlurV(std::shared_ptr<Source> source, const std::array<float, size>& weights) {
+  constexpr int n = 4;
   // Codes are added as integers: the sum is the same, and is converted once.
   constexpr bool hasCodes =
       requires { requires sizeof(typename decltype(source->template Rows<0, 0>({}))::Sample) < 4; };
   const auto blur = [weights](const auto& at) {
-    const auto input = at.template As<std::conditional_t<hasCodes, I16, F16>>();
-    auto above = input(), below = input(0, 1);
-    F16 first = Convert<float>(above) * weights[0], second = Convert<float>(below) * weights[0];
-#pragma clang loop unroll(full)  // without it, the rows are moved from register to register
-    for (int k = 1; k < size; ++k) {
-      const auto nextAbove = input(0, -k), nextBelow = input(0, k + 1);
-      first += Convert<float>(nextAbove + below) * weights[k];
-      second += Convert<float>(above + nextBelow) * weights[k];
-      above = nextAbove, below = nextBelow;
+    const auto input = at.template As<std::conditional_t<hasCodes, I8, F8>>();
+    std::array<decltype(input()), n> above, below;  // of the rows to be added, the last n: row i lies at place(i)
+    const auto place = [](int i) { return (i + n * size) % n; };
+    std::array<F8, n> sums;
+#pragma clang loop unroll(full)
+    for (int i = 0; i < n; ++i) {
+      above[i] = below[i] = input(0, i);
+      sums[i] = Convert<float>(above[i]) * weights[0];
     }
-    return std::array{first, second};
+#pragma clang loop unroll(full)  // without it, the rows are kept in memory
+    for (int k = 1; k < size; ++k) {
+      above[place(-k)] = input(0, -k);
+      below[place(n - 1 + k)] = input(0, n - 1 + k);
+#pragma clang loop unroll(full)
+      for (int i = 0; i < n; ++i) sums[i] += Convert<float>(above[place(i - k)] + below[place(i + k)]) * weights[k];
+    }
+    return sums;
   };
-  return Kernel<F16, {.margin = Reach<Axis::kVertical>(size - 1), .rowsAtOnce = 2}>(std::move(source), blur);
+  return Kernel<F8, {.margin = Reach<Axis::kVertical>(size - 1), .rowsAtOnce = n}>(std::move(source), blur);
 }
 
 // The input dx columns further, for a filter that reads `reach` columns to either side. Loads that cross cache lines
@@ -98,13 +105,22 @@ auto Blur2D(std::shared_ptr<Source> source, float radius) {
 // Links are blurred by code that is compiled once.
 FloatLink<> BlurWithRadius(FloatLink<> source, float radius);
 
+// Of one type for all planes, so that their blur is compiled once.
+template <int plane, class Source>
+auto OnePlane(const std::shared_ptr<Source>& source) {
+  if constexpr (requires { source->template Part<plane>(); })
+    return source->template Part<plane>();
+  else
+    return MakeLink(Unzip<plane>(source));
+}
+
 // Blurs every plane of the source; the result is a link of as many planes.
 template <class Source>
 auto BlurWithRadius(std::shared_ptr<Source> source, float radius) {
   constexpr int kPlanes = decltype(source->template Rows<0, 0>({}))::kPlanes;
   if constexpr (kPlanes > 1) {  // one after the other: each reads many rows as it is
     return [&]<int... plane>(std::integer_sequence<int, plane...>) {
-      return MakeLink(Zip(BlurWithRadius(MakeLink(Unzip<plane>(source)), radius)...));
+      return MakeLink(Zip(BlurWithRadius(OnePlane<plane>(source), radius)...));
     }(std::make_integer_sequence<int, kPlanes>());
   } else {
     const int size = Orv::TypeSafe::CheckedInt<1, 2, 3, 4, 5, 6, 7, 8, 9, 10>(
