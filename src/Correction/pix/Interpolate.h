@@ -122,20 +122,25 @@ std::array<F8, 2> SplitPairs(const Pairs<T>& pairs) {
 }
 
 // Linear between codes, at the same places in planes that are at least two wide and high. Where a pixel is read takes
-// many steps that wait for each other: large batches fill the time.
+// many steps that wait for each other, so the places of a whole batch are found first.
 template <class B, class T, std::size_t n>
 std::array<B, n> SampleCodes(const std::array<ImagePlane<T>, n>& planes, const B& x, const B& y) {
-  using Int = typename B::Mask;
   const Region& region = planes[0].region;
   const int left = int(region.x0), top = int(region.y0), stride = int(planes[0].stride);
-  const int right = int(region.GetWidth() - 1), bottom = int(region.GetHeight() - 1);
-  const B x0 = Floor(x), y0 = Floor(y);
-  // Counted from the picture's corner, and moved to where all taps lie inside.
-  const Int column = ToWhole(x0, left, left + right) - left, row = ToWhole(y0, top, top + bottom) - top;
-  const Int first = Clamp(column, 0, right - 1), above = Clamp(row, 0, bottom - 1), places = above * stride + first;
-  const Int isBefore = column < first;
-  const Int isBehind = column > first;
-  const B fx = x - x0, fy = Min(B(1.f), Max(B(0.f), y - y0 + Convert<float>(row - above)));
+  const int lastColumn = int(region.GetWidth() - 2), lastRow = int(region.GetHeight() - 2);
+  const auto part = [](const auto& batch, int k) {
+    return Batch<typename std::decay_t<decltype(batch)>::Value, 1, 8>::Map([&](int) { return batch.v[k]; });
+  };
+  B fx, fy;
+  typename B::Mask places;
+  std::array<bool, B::kVectors> isInside;
+  for (int k = 0; k < B::kVectors; ++k) {
+    const F8 u = part(x, k), v = part(y, k), x0 = Floor(u), y0 = Floor(v);
+    const I8 column = Convert<std::int32_t>(x0) - left, row = Convert<std::int32_t>(y0) - top;
+    fx.v[k] = (u - x0).v[0], fy.v[k] = (v - y0).v[0];
+    places.v[k] = (row * stride + column).v[0];
+    isInside[k] = !Any((column | row | (lastColumn - column) | (lastRow - row)) < I8(0));
+  }
 
   std::array<const T*, 2 * n> rows;
   for (std::size_t plane = 0; plane < n; ++plane) {
@@ -144,15 +149,19 @@ std::array<B, n> SampleCodes(const std::array<ImagePlane<T>, n>& planes, const B
   }
   std::array<B, n> samples;
   for (int k = 0; k < B::kVectors; ++k) {
-    const auto part = [k](const auto& batch) {
-      return Batch<typename std::decay_t<decltype(batch)>::Value, 1, 8>::Map([&](int) { return batch.v[k]; });
-    };
-    const auto pairs = LoadPairs(rows, part(places));
+    if (!isInside[k]) {
+      for (std::size_t plane = 0; plane < n; ++plane)
+        samples[plane].v[k] = SamplePlane<Linear>(planes[plane], part(x, k), part(y, k)).v[0];
+      continue;
+    }
+    // Neighbours read in many rows, which the processor does not foresee: what the next rows will read.
+    for (std::size_t plane = 0; plane < n; ++plane) __builtin_prefetch(rows[2 * plane] + places[8 * k] + 2 * stride);
+    const auto pairs = LoadPairs(rows, part(places, k));
     for (std::size_t plane = 0; plane < n; ++plane) {
       const auto [topLeft, topRight] = SplitPairs<T>(pairs[2 * plane]);
       const auto [bottomLeft, bottomRight] = SplitPairs<T>(pairs[2 * plane + 1]);
-      const F8 a = Lerp(part(fy), topLeft, bottomLeft), b = Lerp(part(fy), topRight, bottomRight);
-      samples[plane].v[k] = Lerp(part(fx), Select(part(isBehind), b, a), Select(part(isBefore), a, b)).v[0];
+      const F8 a = Lerp(part(fy, k), topLeft, bottomLeft), b = Lerp(part(fy, k), topRight, bottomRight);
+      samples[plane].v[k] = Lerp(part(fx, k), a, b).v[0];
     }
   }
   return samples;
