@@ -64,9 +64,12 @@ TEST(BatchMath, PowersAreExactToTheLastBit) {
   };
   F32 x, y;
   for (int i = 0; i < std::ssize(cases); ++i) x.Set(i, cases[i].x), y.Set(i, cases[i].y);
-  const F32 powers = Pow(x, y);
-  for (int i = 0; i < std::ssize(cases); ++i)
+  const F32 powers = Pow(x, y), powersOfNormal = PowOfNormal(x, y);
+  for (int i = 0; i < std::ssize(cases); ++i) {
     EXPECT_TRUE(Same(powers[i], cases[i].power)) << cases[i].x << " to the power " << cases[i].y;
+    if (std::isnormal(cases[i].x) && cases[i].x > 0 && std::isnormal(cases[i].power))
+      EXPECT_EQ(powersOfNormal[i], cases[i].power) << cases[i].x << " to the power " << cases[i].y;
+  }
 }
 
 TEST(BatchMath, BinaryLogarithmsAreExactToTheLastBit) {

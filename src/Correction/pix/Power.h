@@ -16,22 +16,36 @@ inline constexpr float kLog2OfE = 1.44269502f;
 // ln 2 in two parts. The first has few bits, so that its products with whole numbers are exact.
 inline constexpr float kLn2High = 0.693359375f, kLn2Low = -2.12194442e-4f;
 
-// x = 2^exponent * (1 + f) with 1 + f from sqrt(1/2) to sqrt(2), and ln(1 + f) = f - halfSquare + s * rest.
+// x = 2^exponent * (1 + f) with 1 + f from sqrt(1/2) to sqrt(2).
+template <class B>
+struct Parts {
+  typename B::Mask exponent;
+  B f;
+};
+
+template <class B>
+Parts<B> SplitNormal(const B& x) {
+  using Int = typename B::Mask;
+  constexpr std::int32_t kSqrtHalf = 0x3F3504F3, kExponent = ~0x007FFFFF;  // as bits of floats
+  const Int bits = std::bit_cast<Int>(x), steps = bits - kSqrtHalf;
+  return {steps >> 23, std::bit_cast<B>(bits - (steps & kExponent)) - 1.f};
+}
+
+template <class B>
+B Divide(const Parts<B>& x) {
+  return x.f / (2.f + x.f);
+}
+
+// ln(1 + f) = f - halfSquare + s * rest, where s is the quotient above.
 template <class B>
 struct Logarithm {
   B exponent, f, halfSquare, s, rest;
 };
 
-// Of a normal number that stands for one 2^scaling times smaller.
 template <class B>
-Logarithm<B> TakeLogarithmOfNormal(const B& x, const typename B::Mask& scaling) {
-  using Int = typename B::Mask;
-  constexpr std::int32_t kSqrtHalf = 0x3F3504F3, kOne = 0x3F800000, kMantissa = 0x007FFFFF;  // as bits of floats
-  const Int bits = std::bit_cast<Int>(x) + (kOne - kSqrtHalf);
-  const Int exponent = (bits >> 23) - 127 - scaling;
-
-  const B f = std::bit_cast<B>((bits & kMantissa) + kSqrtHalf) - 1.f;
-  const B s = f / (2.f + f), z = s * s, w = z * z;
+Logarithm<B> TakeLogarithm(const Parts<B>& x, const B& s) {
+  const auto& [exponent, f] = x;
+  const B z = s * s, w = z * z;
   const B odd = z * Fma(w, 0.284987867f, 0.666666627f);
   const B even = w * Fma(w, 0.242790788f, 0.400009722f);
   const B halfSquare = 0.5f * f * f;
@@ -41,7 +55,9 @@ Logarithm<B> TakeLogarithmOfNormal(const B& x, const typename B::Mask& scaling) 
 template <class B>
 Logarithm<B> TakeLogarithm(const B& x) {
   const typename B::Mask isSubnormal = x < std::numeric_limits<float>::min();
-  return TakeLogarithmOfNormal(Select(isSubnormal, x * 0x1p23f, x), isSubnormal & 23);
+  Parts<B> parts = SplitNormal(Select(isSubnormal, x * 0x1p23f, x));
+  parts.exponent = parts.exponent - (isSubnormal & 23);
+  return TakeLogarithm(parts, Divide(parts));
 }
 
 template <class B>
@@ -49,19 +65,21 @@ B ToBase2(const Logarithm<B>& l) {
   return Fma(Fma(l.s, l.rest, -l.halfSquare) + l.f, kLog2OfE, l.exponent);
 }
 
+template <class B>
+B ToBaseE(const Logarithm<B>& l) {
+  return Fma(l.exponent, kLn2High, Fma(l.s, l.rest, l.exponent * kLn2Low) - l.halfSquare + l.f);
+}
+
 // The natural logarithm; the sign of x is ignored.
 template <class B>
 B LogOfAbs(const B& x) {
-  const B a = Abs(x);
-  const auto [exponent, f, halfSquare, s, rest] = TakeLogarithm(a);
-  const B log = Fma(exponent, kLn2High, Fma(s, rest, exponent * kLn2Low) - halfSquare + f);
+  const B a = Abs(x), log = ToBaseE(TakeLogarithm(a));
   return Select(a == 0.f, B(-kInfinity), Select(a < kInfinity, log, Select(a == kInfinity, a, kNotANumber)));
 }
 
-// e to the power t; 0 and infinity where |t| is 88.376 or more.
+// e to the power t, for |t| below 88.376.
 template <class B>
-B Exp(const B& t) {
-  constexpr float kLimit = 88.3762589f;
+B ExpOfSmall(const B& t) {
   const auto n = ConvertToInt(t * kLog2OfE);
   const B whole = Convert<float>(n);
   const B r = Fma(whole, -kLn2Low, Fma(whole, -kLn2High, t));  // t = n ln 2 + r
@@ -69,7 +87,14 @@ B Exp(const B& t) {
   p = Fma(r, p, 0.0416654013f);
   p = Fma(r, p, 0.166662768f);
   p = Fma(r, p, 0.5f);
-  const B power = (Fma(p, r * r, r) + 1.f) * std::bit_cast<B>((n + 127) << 23);
+  return (Fma(p, r * r, r) + 1.f) * std::bit_cast<B>((n + 127) << 23);
+}
+
+// 0 and infinity beyond that.
+template <class B>
+B Exp(const B& t) {
+  constexpr float kLimit = 88.3762589f;
+  const B power = ExpOfSmall(t);
   return Select(t <= -kLimit, B(0.f), Select(t >= kLimit, B(kInfinity), power));
 }
 
@@ -91,6 +116,14 @@ Batch<float, R, 8> Pow(const Batch<float, R, 8>& x, const std::type_identity_t<B
   return Select(x < 0.f, ofNegative, power);
 }
 
+// The same in less time, for positive normal numbers whose power is one too.
+template <int R>
+Batch<float, R, 8> PowOfNormal(const Batch<float, R, 8>& x, const std::type_identity_t<Batch<float, R, 8>>& y) {
+  using namespace Detail;
+  const auto parts = SplitNormal(x);
+  return ExpOfSmall(ToBaseE(TakeLogarithm(parts, Divide(parts))) * y);
+}
+
 template <int R>
 Batch<float, R, 8> Log2(const Batch<float, R, 8>& x) {
   using namespace Detail;
@@ -102,7 +135,8 @@ Batch<float, R, 8> Log2(const Batch<float, R, 8>& x) {
 // The same in less time, for positive normal numbers alone.
 template <int R>
 Batch<float, R, 8> Log2OfNormal(const Batch<float, R, 8>& x) {
-  return Detail::ToBase2(Detail::TakeLogarithmOfNormal(x, 0));
+  const auto parts = Detail::SplitNormal(x);
+  return Detail::ToBase2(Detail::TakeLogarithm(parts, Detail::Divide(parts)));
 }
 
 // 2 to the power y, for |y| below 126.
