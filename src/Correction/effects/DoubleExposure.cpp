@@ -11,34 +11,55 @@ namespace {
 
 using Blending::Color;
 using Pix::F16;
+using Pix::F8;
 
 using Code = std::uint16_t;
 
-// Codes are the square roots of light.
-Color ToLight(const Color& codes, float gain) {
-  return Pix::PerChannel(codes, [gain](const F16& code) {
+// Codes are the square roots of light. They are those of sixteen pixels, or 48 that follow each other in a row.
+template <class Samples>
+Color ToLight(const Samples& codes, float gain) {
+  return Pix::PerChannel(std::bit_cast<Color>(codes), [gain](const F16& code) {
     const F16 root = code * (1 / kWhite<Code>);
     return root * root * gain;
   });
 }
 
-// Light is drawn in softly, so that 1 becomes 0.9 and 1.5 white, and the middle is steepened by a power from either
-// end. Each step of a power waits for the one before. All colours of a batch at once fill the time, and so do two
-// kernels: the first finds the exponent of 2, which is positive where the power counts from white.
-using Samples = Pix::Batch<float, 6, 8>;
-
-Color FindExponents(const Color& light) {
-  const Samples x = Min(std::bit_cast<Samples>(light), 1.5f), shoulder = (-0.46666655f * x + 1.3666666f) * x;
-  const Samples fromEnd = Max(Min(shoulder, 1.f - shoulder), 1e-10f);  // too little for a code, but not for a logarithm
-  const Samples exponent = 1.3f * Log2OfNormal(fromEnd * 2.f);
-  return std::bit_cast<Color>(Select(shoulder < 0.5f, exponent, -exponent));
+// Light is drawn in softly, so that 1 becomes 0.9 and 1.5 white. The result is twice that: 1 is the middle.
+Color DrawIn(const Color& light) {
+  return Pix::PerChannel(light, [](const F16& value) {
+    const F16 x = Min(value, 1.5f);
+    return (2 * -0.46666655f * x + 2 * 1.3666666f) * x;
+  });
 }
 
-Color ToCodes(const Color& exponents) {
-  const auto exponent = std::bit_cast<Samples>(exponents);
-  const auto isDark = exponent < 0.f;
-  const Samples power = Exp2OfSmall(-Abs(exponent));
-  return std::bit_cast<Color>(Sqrt(Fma(power, Select(isDark, 0.5f, -0.5f), Select(isDark, 0.f, 1.f))) * kWhite<Code>);
+// From there it is a long way to the codes, on which each step waits for the one before. The processor fills the time
+// with other samples, but looks only some steps ahead. So many samples go a part of the way, one after the other, and
+// then the next part.
+using Stretch = Pix::Batch<float, 12, 8>;
+
+template <class Step>
+Stretch InTurn(const Step& step) {
+  F8::Vec results[Stretch::kVectors];
+#pragma clang loop unroll(disable)
+  for (int i = 0; i < Stretch::kVectors; ++i) results[i] = step(i).v[0];
+  return std::bit_cast<Stretch>(results);
+}
+F8 Part(const Stretch& stretch, int i) { return std::bit_cast<F8>(stretch.v[i]); }
+
+// The middle is steepened by a power from either end.
+template <class At>
+Stretch ToCodes(const At& at) {
+  const auto drawnIn = [at = at.template As<F8>()](int i) { return at(i * F8::kPixels); };
+  const Stretch fromEnd = InTurn([&](int i) {
+    const F8 value = drawnIn(i);
+    return Max(Min(value, 2.f - value), 2e-10f);  // too little for a code, but not for a logarithm
+  });
+  const Stretch begun = InTurn([&](int i) { return BeginLog2(Part(fromEnd, i)); });
+  const Stretch exponent = InTurn([&](int i) { return 1.3f * EndLog2(Part(fromEnd, i), Part(begun, i)); });
+  return InTurn([&](int i) {
+    const F8 power = HalfOfExp2(Part(exponent, i));
+    return Sqrt(Select(drawnIn(i) < 1.f, power, 1.f - power)) * kWhite<Code>;
+  });
 }
 
 // The modes differ in this function alone. The batches are passed in registers.
@@ -57,16 +78,24 @@ void ApplyDoubleExposure(const ORVImage& a, const ORVImage& b, float gain, float
   const auto destination = Pix::InterleavedSamples<Code, 3>(out, rect);
   const auto blend = Blending::SelectForMode(mode, [](auto constant) { return &BlendBatch<constant>; });
 
-  const auto pictures = Pix::Zip(Pix::MakeGroup<3, 1>(first), Pix::MakeGroup<3, 1>(second));
-  const auto light = Pix::Kernel<F16>(pictures, [=](const auto& at) {
+  const auto mix = [=](const auto& at) {
     const Color below = ToLight(Plane<0>(at), gain), above = ToLight(Plane<1>(at), gain);
-    if (mode == BlendingMode::kNormal) return Lerp(opacity, below, above);
+    if (mode == BlendingMode::kNormal) return DrawIn(Lerp(opacity, below, above));
     const Color blended = blend(below, above);
-    return opacity <= 0.5f ? Lerp(2 * opacity, below, blended) : Lerp(2 * opacity - 1, blended, above);
-  });
-  const auto exponents = Pix::Kernel<F16>(light, [](const auto& at) { return FindExponents(at()); });
-  const auto exposed = Pix::Kernel<F16>(exponents, [](const auto& at) { return ToCodes(at()); });
-  Pix::ProcessRegion(exposed, Pix::MakeGroup<3, 1>(destination));
+    return DrawIn(opacity <= 0.5f ? Lerp(2 * opacity, below, blended) : Lerp(2 * opacity - 1, blended, above));
+  };
+  const auto expose = [&](const auto& light) {
+    Pix::ProcessRegion(Pix::Kernel<Stretch>(light, [](const auto& at) { return ToCodes(at); }), destination);
+  };
+  if (Blending::MixesChannels(mode)) {
+    const auto pictures = Pix::Zip(Pix::MakeGroup<3, 1>(first), Pix::MakeGroup<3, 1>(second));
+    expose(Pix::Ungroup(
+        Pix::Kernel<F16>(pictures, [=](const auto& at) { return std::bit_cast<Pix::Group<F16, 3>>(mix(at)); })));
+  } else {
+    using Samples = Pix::Batch<float, 6, 8>;
+    expose(
+        Pix::Kernel<Samples>(Pix::Zip(first, second), [=](const auto& at) { return std::bit_cast<Samples>(mix(at)); }));
+  }
 }
 
 template EMENDO_API decltype(ApplyDoubleExposure<2>) ApplyDoubleExposure<2>;

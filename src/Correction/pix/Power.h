@@ -132,24 +132,30 @@ Batch<float, R, 8> Log2(const Batch<float, R, 8>& x) {
   return Select(x == 0.f, B(-kInfinity), Select(x > 0.f, Select(x == kInfinity, x, log), kNotANumber));
 }
 
-// The same in less time, for positive normal numbers alone.
+// The same in less time, for positive normal numbers alone, and in two steps for loops of their own: the second takes
+// the result of the first.
 template <int R>
-Batch<float, R, 8> Log2OfNormal(const Batch<float, R, 8>& x) {
-  const auto parts = Detail::SplitNormal(x);
-  return Detail::ToBase2(Detail::TakeLogarithm(parts, Detail::Divide(parts)));
+Batch<float, R, 8> BeginLog2(const Batch<float, R, 8>& x) {
+  return Detail::Divide(Detail::SplitNormal(x));
+}
+template <int R>
+Batch<float, R, 8> EndLog2(const Batch<float, R, 8>& x, const Batch<float, R, 8>& begun) {
+  return Detail::ToBase2(Detail::TakeLogarithm(Detail::SplitNormal(x), begun));
 }
 
-// 2 to the power y, for |y| below 126.
+// Half of 2 to the power y, for |y| below 125.
 template <int R>
-Batch<float, R, 8> Exp2OfSmall(const Batch<float, R, 8>& y) {
+Batch<float, R, 8> HalfOfExp2(const Batch<float, R, 8>& y) {
   using B = Batch<float, R, 8>;
-  const auto n = ConvertToInt(y);
-  const B f = y - Convert<float>(n);
-  B p = Fma(f, 0.00015524315f, 0.0013433127f);
-  p = Fma(f, p, 0.009617837f);
-  p = Fma(f, p, 0.055502813f);
-  p = Fma(f, p, 0.24022652f);
-  return (Fma(p, f * f, f * 0.6931472f) + 1.f) * std::bit_cast<B>((n + 127) << 23);
+  constexpr float kRound = 0x1.8p23f;  // added, it leaves the nearest integer in the low bits
+  const B n = y + kRound, f = y - (n - kRound);
+  B p = Fma(f, 0.5f * 0.00015524315f, 0.5f * 0.0013433127f);
+  p = Fma(f, p, 0.5f * 0.009617837f);
+  p = Fma(f, p, 0.5f * 0.055502813f);
+  p = Fma(f, p, 0.5f * 0.24022652f);
+  const B power = Fma(p, f * f, f * (0.5f * 0.6931472f)) + 0.5f;
+  using Int = typename B::Mask;
+  return std::bit_cast<B>(std::bit_cast<Int>(power) + (std::bit_cast<Int>(n) << 23));
 }
 
 }  // namespace Pix

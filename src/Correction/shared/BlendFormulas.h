@@ -99,6 +99,9 @@ template <BlendingMode mode>
     return {BlendChannel<mode>(b[0], s[0]), BlendChannel<mode>(b[1], s[1]), BlendChannel<mode>(b[2], s[2])};
 }
 
+// Whether the mode treats pixels as colours, and not each channel by itself.
+inline bool MixesChannels(BlendingMode mode) { return BlendingMode::kHue <= mode && mode <= BlendingMode::kColor; }
+
 // Picks one of the instances for all modes:
 //
 //   const auto blend = SelectForMode(mode, [](auto constant) { return &Blend<constant>; });
