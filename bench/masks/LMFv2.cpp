@@ -15,10 +15,10 @@ const Geometry kLinear = AxialGradient::Interpreted{{900, 800}, {0.8f, 0.6f}, 30
 const Geometry kRound =
     RadialGradient::Interpreted{{3000, 2000}, 900, {}, {}, kLuma, kAdd, std::array{1.f, 0.2f, -0.2f, 0.7f}, 2500, kAll};
 
-// A mask of half the size.
-std::shared_ptr<Orv::AbsoluteBitmapMask> MakeBitmap() {
-  const auto bitmap = std::make_shared<ORVImage>(MakeGrey({0, 0, 3000, 2000}, Orv::kSampleType32f));
-  Fill(*bitmap, [](int x, int y, int) { return (x / 100 + y / 100) % 2; });
+// Halved so many times.
+std::shared_ptr<Orv::AbsoluteBitmapMask> MakeBitmap(int levels) {
+  const auto bitmap = std::make_shared<ORVImage>(MakeGrey({0, 0, 6000 >> levels, 4000 >> levels}, Orv::kSampleType32f));
+  Fill(*bitmap, [square = 200 >> levels](int x, int y, int) { return (x / square + y / square) % 2; });
   return std::make_shared<Orv::AbsoluteBitmapMask>(bitmap);
 }
 // Blue above, greens and reds below.
@@ -37,21 +37,22 @@ Bench::Correction Paint(const Geometry& shape) {
   };
 }
 
+template <int levels>
 void PaintAllKinds(const ORVImage&, const Orv::Rect& rect, ORVImage&) {
-  static const auto bitmap = MakeBitmap();
+  static const auto bitmap = MakeBitmap(levels);
   static const auto reference = MakeReference();
   static ORVImage output = MakeImage(kAll, Orv::kSampleType32f, Orv::kSampleLayoutYA_Planar);
   static const std::vector<Geometry> geometries{
       Background::Interpreted{0},
       kLinear,
-      GeometryFromBitmap::Interpreted<Binary>{bitmap, 1, {}, kLuma, kAdd, kAll},
-      GeometryFromBitmap::Interpreted<Brush>{bitmap, 1, {}, kLuma, kAdd, kAll},
+      GeometryFromBitmap::Interpreted<Binary>{bitmap, levels, {}, kLuma, kAdd, kAll},
+      GeometryFromBitmap::Interpreted<Brush>{bitmap, levels, {}, kLuma, kAdd, kAll},
       HueMask::Interpreted{180, 200, 250, 280, 0, kLuma, kAdd, kAll},
-      Depth::Interpreted{0.1f, 0.3f, 0.6f, 0.9f, bitmap, 1, kLuma, kAdd, kAll},
+      Depth::Interpreted{0.1f, 0.3f, 0.6f, 0.9f, bitmap, levels, kLuma, kAdd, kAll},
       LuminosityMask::Interpreted{0.1f, 0.3f, 0.6f, 0.9f, kLuma, kIntersect, kAll},
-      GeometryFromBitmap::Interpreted<Polygon>{bitmap, 1, {}, kLuma, kAdd, kAll},
+      GeometryFromBitmap::Interpreted<Polygon>{bitmap, levels, {}, kLuma, kAdd, kAll},
       kRound,
-      GeometryFromBitmap::Interpreted<SemanticMask>{bitmap, 1, {}, kLuma, kAdd, kAll},
+      GeometryFromBitmap::Interpreted<SemanticMask>{bitmap, levels, {}, kLuma, kAdd, kAll},
   };
   Rasterize<2>(geometries, Orv::kMaskAndStrength, reference, output, 0, rect);
 }
@@ -59,7 +60,9 @@ void PaintAllKinds(const ORVImage&, const Orv::Rect& rect, ORVImage&) {
 const Bench benches[] = {
     {"Rasterize, a gradient", Orv::kSampleType32f, Orv::kSampleLayoutY, Paint(kLinear)},
     {"Rasterize, an ellipse", Orv::kSampleType32f, Orv::kSampleLayoutY, Paint(kRound)},
-    {"Rasterize, nine shapes and the strength", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar, PaintAllKinds},
+    {"Rasterize, nine shapes and the strength", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar, PaintAllKinds<0>},
+    {"Rasterize, nine shapes and the strength, bitmaps of half the size", Orv::kSampleType16s,
+     Orv::kSampleLayoutRGB_Planar, PaintAllKinds<1>},
 };
 
 }  // namespace
