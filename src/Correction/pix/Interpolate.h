@@ -95,7 +95,7 @@ using Pairs = Vector<std::conditional_t<std::is_signed_v<T>, std::int32_t, std::
 
 // The pairs that begin at the same eight places of several rows, each loaded at once.
 template <class T, std::size_t n>
-std::array<Pairs<T>, n> LoadPairs(const std::array<const T*, n>& rows, const I8& places) {
+std::array<Pairs<T>, n> LoadPairs(const std::array<const T*, n>& rows, const I8::Vec& places) {
   using Pair = std::conditional_t<sizeof(T) == 1, std::uint16_t, std::uint32_t>;
   std::array<std::int64_t, 8> place;  // taken out once
   for (int i = 0; i < 8; ++i) place[i] = places[i];
@@ -113,12 +113,10 @@ std::array<Pairs<T>, n> LoadPairs(const std::array<const T*, n>& rows, const I8&
 }
 
 template <class T>
-std::array<F8, 2> SplitPairs(const Pairs<T>& pairs) {
+std::array<F8::Vec, 2> SplitPairs(const Pairs<T>& pairs) {
   constexpr int kBits = 8 * sizeof(T);
-  std::array<F8, 2> codes;
-  codes[0].v[0] = __builtin_convertvector(pairs << (32 - kBits) >> (32 - kBits), F8::Vec);
-  codes[1].v[0] = __builtin_convertvector(pairs >> kBits, F8::Vec);
-  return codes;
+  return {__builtin_convertvector(pairs << (32 - kBits) >> (32 - kBits), F8::Vec),
+          __builtin_convertvector(pairs >> kBits, F8::Vec)};
 }
 
 // Linear between codes, at the same places in planes that are at least two wide and high. Where a pixel is read takes
@@ -128,18 +126,17 @@ std::array<B, n> SampleCodes(const std::array<ImagePlane<T>, n>& planes, const B
   const Region& region = planes[0].region;
   const int left = int(region.x0), top = int(region.y0), stride = int(planes[0].stride);
   const int lastColumn = int(region.GetWidth() - 2), lastRow = int(region.GetHeight() - 2);
-  const auto part = [](const auto& batch, int k) {
-    return Batch<typename std::decay_t<decltype(batch)>::Value, 1, 8>::Map([&](int) { return batch.v[k]; });
-  };
-  B fx, fy;
-  typename B::Mask places;
-  std::array<bool, B::kVectors> isInside;
+  const auto part = [](const B& batch, int k) { return F8::Map([&](int) { return batch.v[k]; }); };
+  struct {
+    I8::Vec places;
+    F8::Vec fx, fy;
+    bool isInside;
+  } found[B::kVectors];
   for (int k = 0; k < B::kVectors; ++k) {
     const F8 u = part(x, k), v = part(y, k), x0 = Floor(u), y0 = Floor(v);
     const I8 column = Convert<std::int32_t>(x0) - left, row = Convert<std::int32_t>(y0) - top;
-    fx.v[k] = (u - x0).v[0], fy.v[k] = (v - y0).v[0];
-    places.v[k] = (row * stride + column).v[0];
-    isInside[k] = !Any((column | row | (lastColumn - column) | (lastRow - row)) < I8(0));
+    const bool isInside = !Any((column | row | (lastColumn - column) | (lastRow - row)) < I8(0));
+    found[k] = {(row * stride + column).v[0], (u - x0).v[0], (v - y0).v[0], isInside};
   }
 
   std::array<const T*, 2 * n> rows;
@@ -147,21 +144,22 @@ std::array<B, n> SampleCodes(const std::array<ImagePlane<T>, n>& planes, const B
     rows[2 * plane] = planes[plane].data + region.y0 * stride + region.x0;
     rows[2 * plane + 1] = rows[2 * plane] + stride;
   }
+  const auto lerp = [](const F8::Vec& t, const F8::Vec& a, const F8::Vec& b) { return (b - a) * t + a; };
   std::array<B, n> samples;
   for (int k = 0; k < B::kVectors; ++k) {
-    if (!isInside[k]) {
+    const auto& [places, fx, fy, isInside] = found[k];
+    if (!isInside) {
       for (std::size_t plane = 0; plane < n; ++plane)
         samples[plane].v[k] = SamplePlane<Linear>(planes[plane], part(x, k), part(y, k)).v[0];
       continue;
     }
     // Neighbours read in many rows, which the processor does not foresee: what the next rows will read.
-    for (std::size_t plane = 0; plane < n; ++plane) __builtin_prefetch(rows[2 * plane] + places[8 * k] + 2 * stride);
-    const auto pairs = LoadPairs(rows, part(places, k));
+    for (std::size_t plane = 0; plane < n; ++plane) __builtin_prefetch(rows[2 * plane] + places[0] + 2 * stride);
+    const auto pairs = LoadPairs(rows, places);
     for (std::size_t plane = 0; plane < n; ++plane) {
       const auto [topLeft, topRight] = SplitPairs<T>(pairs[2 * plane]);
       const auto [bottomLeft, bottomRight] = SplitPairs<T>(pairs[2 * plane + 1]);
-      const F8 a = Lerp(part(fy, k), topLeft, bottomLeft), b = Lerp(part(fy, k), topRight, bottomRight);
-      samples[plane].v[k] = Lerp(part(fx, k), a, b).v[0];
+      samples[plane].v[k] = lerp(fx, lerp(fy, topLeft, bottomLeft), lerp(fy, topRight, bottomRight));
     }
   }
   return samples;
