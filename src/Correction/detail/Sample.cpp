@@ -23,11 +23,7 @@ Pix::F32 AsFloats(const S32& sums) { return Pix::LoadBatch<Pix::F32>(reinterpret
 template <int radius, int rows, class At>
 auto SumColumns(const At& at) {
   std::array<decltype(at()), rows> sums{Pix::Toolbox::BoxSums<1, 1>(radius, [&](int k) { return at(0, k); })[0]};
-  for (int i = 1; i < rows; ++i) {
-    const auto entering = at(0, i + radius), leaving = at(0, i - 1 - radius);
-    for (std::size_t plane = 0; plane < entering.size(); ++plane)
-      sums[i][plane] = sums[i - 1][plane] + (entering[plane] - leaving[plane]);
-  }
+  for (int i = 1; i < rows; ++i) sums[i] = sums[i - 1] + (at(0, i + radius) - at(0, i - 1 - radius));
   return sums;
 }
 
@@ -72,7 +68,7 @@ auto BoxMean(const std::shared_ptr<Source>& source, float gain) {
   constexpr int size = 2 * radius + 1;
   const float factor = gain / float(size * size);
   return Pix::Kernel<Sums, {.margin = Pix::MarginH<radius>}>(
-      columns, Pix::PerPlane([factor](const auto& at) { return AsFloats(SumRow<radius>(at)) * factor; }));
+      columns, [factor](const auto& at) { return AsFloats(SumRow<radius>(at)) * factor; });
 }
 
 template <class Function>
@@ -91,7 +87,14 @@ void ApplyConvolution_throws(const ORVImage& input, ORVImage& output, const Rect
   SwitchOnExplicitType<std::uint8_t, std::int16_t>(input.GetSampleType(), [&]<class T>(std::type_identity<T>) {
     const auto source = Pix::Planes<const T>(input, inputRect);
     const auto destination = Pix::Planes<T>(output, outputRect);
-    SwitchOnRadius(radius, [&](auto constant) { Pix::ProcessRegion(BoxMean<T, constant>(source, gain), destination); });
+    SwitchOnRadius(radius, [&](auto constant) {
+      const auto average = [&](const auto& from, const auto& to) {
+        Pix::ProcessRegion(BoxMean<T, constant>(from, gain), to);
+      };
+      average(source->template Part<0>(), destination->template Part<0>());
+      average(source->template Part<1>(), destination->template Part<1>());
+      average(source->template Part<2>(), destination->template Part<2>());
+    });
   });
 }
 
