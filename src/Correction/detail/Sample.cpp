@@ -1,5 +1,7 @@
 #include "Emendo/Sample.h"
 
+#include <bit>
+
 #include "pix/Images.h"
 #include "pix/Run.h"
 #include "pix/toolbox/BoxSums.h"
@@ -57,18 +59,32 @@ auto SumRow(const At& at) {
   return a2 + Further<2>(a2, b2) + (Further<4>(a2, b2) + Further<6>(a2, b2)) + (b2 + at(5));
 }
 
-template <class T, int radius, class Source>
-auto BoxMean(const std::shared_ptr<Source>& source, float gain) {
+// The means of n bytes, to the nearest, as floats would give them.
+template <int n>
+S32 Divide(const S32& sums) {
+  constexpr int kBits = std::bit_width(unsigned(n)) - 1;
+  const __m256i reciprocal = _mm256_set1_epi16(std::int16_t((1 << (16 + kBits)) / n + 1));
+  const S32 raised = sums + std::int16_t(n / 2);
+  return S32::Map(
+      [&](int k) { return S32::Vec(_mm256_srli_epi16(_mm256_mulhi_epu16(__m256i(raised.v[k]), reciprocal), kBits)); });
+}
+
+template <class T, int radius, class Source, class Destination>
+void Average(const std::shared_ptr<Source>& source, float gain, const std::shared_ptr<Destination>& destination) {
   constexpr bool kHasBytes = std::is_same_v<T, std::uint8_t>;
-  constexpr int kRows = kHasBytes ? 4 : 2;
+  constexpr int kRows = kHasBytes ? 4 : 2, kSize = (2 * radius + 1) * (2 * radius + 1);
   using ColumnSums = std::conditional_t<kHasBytes, S16, I16>;
   using Sums = std::conditional_t<kHasBytes, S32, I16>;
   const auto columns = Pix::Kernel<ColumnSums, {.margin = Pix::MarginV<radius>, .rowsAtOnce = kRows}>(
       source, [](const auto& at) { return SumColumns<radius, kRows>(at); });
-  constexpr int size = 2 * radius + 1;
-  const float factor = gain / float(size * size);
-  return Pix::Kernel<Sums, {.margin = Pix::MarginH<radius>}>(
-      columns, [factor](const auto& at) { return AsFloats(SumRow<radius>(at)) * factor; });
+  const auto run = [&](auto scale) {
+    const auto means = Pix::Kernel<Sums, {.margin = Pix::MarginH<radius>}>(
+        columns, [scale](const auto& at) { return scale(SumRow<radius>(at)); });
+    Pix::ProcessRegion(means, destination);
+  };
+  if constexpr (kHasBytes && radius > 0)
+    if (gain == 1) return run([](const S32& sums) { return Divide<kSize>(sums); });
+  run([factor = gain / float(kSize)](const Sums& sums) { return AsFloats(sums) * factor; });
 }
 
 template <class Function>
@@ -88,12 +104,9 @@ void ApplyConvolution_throws(const ORVImage& input, ORVImage& output, const Rect
     const auto source = Pix::Planes<const T>(input, inputRect);
     const auto destination = Pix::Planes<T>(output, outputRect);
     SwitchOnRadius(radius, [&](auto constant) {
-      const auto average = [&](const auto& from, const auto& to) {
-        Pix::ProcessRegion(BoxMean<T, constant>(from, gain), to);
-      };
-      average(source->template Part<0>(), destination->template Part<0>());
-      average(source->template Part<1>(), destination->template Part<1>());
-      average(source->template Part<2>(), destination->template Part<2>());
+      Average<T, constant>(source->template Part<0>(), gain, destination->template Part<0>());
+      Average<T, constant>(source->template Part<1>(), gain, destination->template Part<1>());
+      Average<T, constant>(source->template Part<2>(), gain, destination->template Part<2>());
     });
   });
 }
