@@ -24,7 +24,8 @@ template <class B>
   const auto& [originX, originY] = gradient.origin;
   const B distance = (x - originX) * gradient.direction[0] + (y - originY) * gradient.direction[1];
   // It rises or falls along a batch, whose ends tell where all of it lies.
-  const auto [nearest, farthest] = std::minmax({distance[0], distance[B::kPixels - 1]});
+  const float first = distance[0], last = distance[B::kPixels - 1];
+  const float nearest = std::min(first, last), farthest = std::max(first, last);
   if (farthest <= 0.f) return 0.f;
   if (nearest > 0.f && nearest >= gradient.width) return 1.f;
   const B t = distance * gradient.inverseWidth, rise = Fma(t, -2.f, 3.f) * (t * t);

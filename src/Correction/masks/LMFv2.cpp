@@ -178,6 +178,11 @@ void Blend(const Shape& shape, const float* coverages, const float* matches, Str
   const bool isSelective = shape.colorSelectivity;
   const float shapeLuma = shape.luma;
   if (changesLuma) strip.commonLuma = shapeLuma;
+  if (!changesLuma && !isSelective && !invert) {  // most often, and without choices on the way
+    for (int i = 0; i < strip.width; i += F32::kPixels)
+      Pix::StoreBatch(&strip.mask[i], Lerp(opacity * Load(coverages + i), Load(&strip.mask[i]), target));
+    return;
+  }
   for (int i = 0; i < strip.width; i += F32::kPixels) {
     const auto weigh = [&](const F32& value) { return opacity * (invert ? 1.f - value : value); };
     const F32 mask = Load(&strip.mask[i]), coverage = Load(coverages + i);
@@ -253,6 +258,8 @@ class PaintedMaskExpr {
   template <class Target>
   void ProcessRow(std::int64_t x0, std::int64_t x1, std::int64_t y, const Target& target) const {
     const InputRows inputs = ReadInput(y);
+    // Where nothing is masked, any brightness will do: that of the first shape needs no blending.
+    const float luma = background_ == 0 && !shapes_.empty() ? shapes_[0].luma : 0.5f;
     Strip strip;
     strip.y = y;
     for (std::int64_t x = x0; x < x1; x += kStripWidth) {
@@ -260,8 +267,8 @@ class PaintedMaskExpr {
       strip.width = RoundUp(end - x);
       strip.x = std::max(x0, end - strip.width);
       strip.mask.fill(background_);
-      strip.luma.fill(0.5f);
-      strip.commonLuma = 0.5f;
+      strip.luma.fill(luma);
+      strip.commonLuma = luma;
       for (const Shape& shape : shapes_) Add<hasStrength>(shape, inputs, strip);
       Pix::Detail::ProcessPixels<F32::kPixels>(
           x, end, [&](std::int64_t column) { return Finish(strip, column - strip.x); }, target);
