@@ -24,15 +24,7 @@ Color ToLight(const Samples& codes, float gain) {
   });
 }
 
-// Light is drawn in softly, so that 1 becomes 0.9 and 1.5 white. The result is twice that: 1 is the middle.
-Color DrawIn(const Color& light) {
-  return Pix::PerChannel(light, [](const F16& value) {
-    const F16 x = Min(value, 1.5f);
-    return (2 * -0.46666655f * x + 2 * 1.3666666f) * x;
-  });
-}
-
-// From there it is a long way to the codes, on which each step waits for the one before. The processor fills the time
+// It is a long way back from light to codes, on which each step waits for the one before. The processor fills the time
 // with other samples, but looks only some steps ahead. So many samples go a part of the way, one after the other, and
 // then the next part.
 using Stretch = Pix::Batch<float, 12, 8>;
@@ -46,19 +38,23 @@ Stretch InTurn(const Step& step) {
 }
 F8 Part(const Stretch& stretch, int i) { return std::bit_cast<F8>(stretch.v[i]); }
 
-// The middle is steepened by a power from either end.
+// Light is drawn in softly, so that 1 becomes 0.9 and 1.5 white. Then a power from either end steepens the middle.
 template <class At>
 Stretch ToCodes(const At& at) {
-  const auto drawnIn = [at = at.template As<F8>()](int i) { return at(i * F8::kPixels); };
+  const auto light = at.template As<F8>();
+  const Stretch drawnIn = InTurn([&](int i) {
+    const F8 x = Min(light(i * F8::kPixels), 1.5f);
+    return (2 * -0.46666655f * x + 2 * 1.3666666f) * x;  // twice as much: 1 is the middle
+  });
   const Stretch fromEnd = InTurn([&](int i) {
-    const F8 value = drawnIn(i);
+    const F8 value = Part(drawnIn, i);
     return Max(Min(value, 2.f - value), 2e-10f);  // too little for a code, but not for a logarithm
   });
   const Stretch begun = InTurn([&](int i) { return BeginLog2(Part(fromEnd, i)); });
   const Stretch exponent = InTurn([&](int i) { return 1.3f * EndLog2(Part(fromEnd, i), Part(begun, i)); });
   return InTurn([&](int i) {
     const F8 power = HalfOfExp2(Part(exponent, i));
-    return Sqrt(Select(drawnIn(i) < 1.f, power, 1.f - power)) * kWhite<Code>;
+    return Sqrt(Select(Part(drawnIn, i) < 1.f, power, 1.f - power)) * kWhite<Code>;
   });
 }
 
@@ -80,9 +76,9 @@ void ApplyDoubleExposure(const ORVImage& a, const ORVImage& b, float gain, float
 
   const auto mix = [=](const auto& at) {
     const Color below = ToLight(Plane<0>(at), gain), above = ToLight(Plane<1>(at), gain);
-    if (mode == BlendingMode::kNormal) return DrawIn(Lerp(opacity, below, above));
+    if (mode == BlendingMode::kNormal) return Lerp(opacity, below, above);
     const Color blended = blend(below, above);
-    return DrawIn(opacity <= 0.5f ? Lerp(2 * opacity, below, blended) : Lerp(2 * opacity - 1, blended, above));
+    return opacity <= 0.5f ? Lerp(2 * opacity, below, blended) : Lerp(2 * opacity - 1, blended, above);
   };
   const auto expose = [&](const auto& light) {
     Pix::ProcessRegion(Pix::Kernel<Stretch>(light, [](const auto& at) { return ToCodes(at); }), destination);
