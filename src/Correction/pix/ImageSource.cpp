@@ -29,6 +29,11 @@ void ImageSourceExpr<T>::Init(const Request& request) {
   reader.region = Union(reader.region, request.loaded);
 
   const Region &wanted = reader.region, &image = plane_.region;
+  reader.firstRow = wanted.y0, reader.endRow = wanted.y1;
+  if (plane_.padding == Padding::kRepeatEdge) {
+    reader.firstRow = std::clamp(wanted.y0, image.y0, image.y1 - 1);
+    reader.endRow = std::clamp(wanted.y1, image.y0 + 1, image.y1);
+  }
   const bool leavesColumns = wanted.x0 < image.x0 || wanted.x1 > image.x1;
   const bool leavesRows = wanted.y0 < image.y0 || wanted.y1 > image.y1;
   reader.isCopied = leavesColumns || (leavesRows && plane_.padding == Padding::kZero) ||

@@ -56,6 +56,7 @@ class ImageSourceExpr : Dumpable {
     const void* consumer;
     std::weak_ptr<const Run> run;
     Region region{};
+    std::int64_t firstRow = 0, endRow = 0;  // the nearest of these is read in the place of all others
     bool isCopied = false, isTile = false;
     std::int64_t ahead = 0;  // how far from a sample lies one that should be prefetched
     RowCache rows{{sizeof(T)}};
@@ -66,8 +67,7 @@ class ImageSourceExpr : Dumpable {
     throw Exception("An image source was read by a consumer that had not registered.");
   }
   const T* Row(Reader& reader, std::int64_t y) const {
-    y = std::clamp(y, reader.region.y0, reader.region.y1 - 1);  // nothing above or below is read
-    if (plane_.padding == Padding::kRepeatEdge) y = std::clamp(y, plane_.region.y0, plane_.region.y1 - 1);
+    y = std::clamp(y, reader.firstRow, reader.endRow - 1);
     return reader.isCopied ? CopiedRow(reader, y) : plane_.data + y * plane_.stride;
   }
   const T* CopiedRow(Reader& reader, std::int64_t y) const;

@@ -132,9 +132,10 @@ F16 SumBlocks(const std::array<const std::int16_t*, N>& rows, std::int64_t x) {
       pairs[k] = _mm256_add_epi32(pairs[k], _mm256_madd_epi16(codes, _mm256_set1_epi16(1)));
     }
   return F16::Map([&](int k) {
-    if constexpr (N == 2) return F16::Vec(_mm256_cvtepi32_ps(pairs[k]));
-    const __m256i fours = _mm256_hadd_epi32(pairs[2 * k], pairs[2 * k + 1]);  // of each half in turn
-    return F16::Vec(_mm256_cvtepi32_ps(_mm256_permute4x64_epi64(fours, 0b11011000)));
+    __m256i sums = pairs[k];
+    if constexpr (N == 4)  // of both vectors' halves in turn, before they are put in order
+      sums = _mm256_permute4x64_epi64(_mm256_hadd_epi32(pairs[2 * k], pairs[2 * k + 1]), 0b11011000);
+    return F16::Vec(_mm256_cvtepi32_ps(sums));
   });
 }
 
