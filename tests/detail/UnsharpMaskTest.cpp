@@ -89,8 +89,8 @@ TEST(UnsharpMask, AddsUpTheAmountsOfMasks) {
   EXPECT_EQ(At<short>(sharp, 20, 5), 11600 + 2000);
   EXPECT_EQ(At<short>(sharp, 20, 10), 11600 + 1000);
   EXPECT_EQ(At<short>(sharp, 20, 20), 11600 + 500);
-  sharp = Sharpen(picture, {.localSigma = 1, .amount = 0.5f, .masks = masks});
-  EXPECT_EQ(At<short>(sharp, 20, 20), 11600 + 1000);
+  sharp = Sharpen(picture, {.localSigma = 1, .amount = 0.25f, .masks = masks});
+  EXPECT_EQ(At<short>(sharp, 20, 20), 11600 + 750);
 }
 
 TEST(UnsharpMask, RefusesBeforeItWrites) {

@@ -119,11 +119,18 @@ struct AddNoiseTest : testing::Test {
 TEST_F(AddNoiseTest, ComputesEachStage) {
   Check("luminance");
   luminanceParams.gain = 1.7f;
-  masks = {{MakeMask(Orv::Rect(0, 5, 20, 10), 0.1f, [](int x, int) { return x * 0.04f; }), 2.f}, {MakeMask(0.3f), 0.f}};
-  Check("masks");
+  Check("gain");
+  chrominanceParams = {0.9f, 0.3f, 0.5f, -0.7f, IsHalfPixelShift::No, IsHalfPixelShift::No};
+  Check("chrominance alone");
+  chrominanceParams.reset();
+  desaturation = ComputeDesaturationLut_throws<2>(5, curve);
+  Check("desaturation alone");
+  desaturation.reset();
   vignettingParams = {&vignetting, 0.7f, kAll, curve.data()};
   Check("vignetting");  // divided by 0 here and there
   vignettingParams.reset();
+  masks = {{MakeMask(Orv::Rect(0, 5, 20, 10), 0.1f, [](int x, int) { return x * 0.04f; }), 2.f}, {MakeMask(0.3f), 0.f}};
+  Check("masks");
   for (const int radius : {1, 2}) {
     median = {radius, 0.75f};
     Check("median");

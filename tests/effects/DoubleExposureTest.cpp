@@ -56,10 +56,25 @@ TEST(DoubleExposure, BlendsLight) {
   }
 }
 
+// Where both colours are as saturated, one takes the brightness of the other.
+TEST(DoubleExposure, BlendsColours) {
+  constexpr Color kFirst{46340, 35895, 29308}, kSecond{35895, 46340, 50763};  // light 0.5, 0.3, 0.2; 0.3, 0.5, 0.6
+  const auto expect = [&](Orv::BlendingMode mode, const Color& color, double brighter) {
+    const Color result = Expose(kFirst, kSecond, 1, 0.5f, mode);
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(result[i], ToCode(ToLight(color[i]) + brighter), 2) << mode << " " << i;
+  };
+  expect(kHue, kSecond, -0.102);
+  expect(kSaturation, kFirst, 0);
+  expect(kLuminosity, kFirst, 0.102);
+  expect(kColor, kSecond, -0.102);
+}
+
 TEST(DoubleExposure, KeepsCodesAtTheirEnds) {
   EXPECT_EQ(Expose({0, 1, 65535}, {0, 1, 65535}, 1, 0.5f, kNormal), (Color{0, 0, 63481}));
   EXPECT_EQ(Expose({0, 1, 65535}, {0, 0, 0}, 1.6f, 0, kNormal), (Color{0, 0, 65535}));
   EXPECT_EQ(Expose({0, 900, 65535}, {0, 900, 65535}, -1, 0.5f, kNormal), (Color{}));  // no light at all
+  // So bright a source makes white of all but black.
+  EXPECT_EQ(Expose({0, 900, 65535}, {65535, 65535, 65535}, 57, 0.5f, kRelighten), (Color{0, 63481, 63481}));
   EXPECT_EQ(Expose({9, 9, 9}, {9, 9, 9}, std::nanf(""), 0.5f, kNormal), (Color{65535, 65535, 65535}));
 }
 

@@ -198,7 +198,8 @@ TEST(Rasterize, BringsTheReferenceToTheSizeOfTheMask) {
   const auto ramp = [](int x, int) { return std::array{x / 140.f, x / 140.f, x / 140.f}; };
   EXPECT_NEAR(Paint(0, {bright}, Convert(ramp))(20, 20), 20 / 140., 1e-3);
   EXPECT_NEAR(Paint(0, {bright}, Convert(ramp, {0, 0, 35, 20}, 1))(20, 20), 9.75 / 140, 1e-3);
-  EXPECT_NEAR(Paint(0, {bright}, Convert(ramp, {0, 0, 35, 20}, 9))(20, 20), 9.75 / 140, 1e-3);  // resized
+  for (const int level : {0, 9})  // which the size doesn't agree with
+    EXPECT_NEAR(Paint(0, {bright}, Convert(ramp, {0, 0, 35, 20}, level))(20, 20), 9.75 / 140, 1e-3);
   EXPECT_NEAR(Paint(0, {bright}, Convert(ramp, {0, 0, 140, 80}, -1))(20, 20), 40.5 / 140, 1e-3);
 }
 
