@@ -63,19 +63,19 @@ void ApplyUnsharpMask(const ORVImage& input, bool isGlobalUSM, float globalSigma
                       float cornerAmountOffset, float threshold, const std::vector<MaskWithParams<float>>& masks,
                       const Rect& inputRect, const Rect& outputRect, ORVImage& output) {
   const auto source = Pix::Planes<const std::int16_t>(input, inputRect);
+  const bool hasMasks = !masks.empty();
   std::vector<Pix::FloatLink<3>> blurs;
   const auto addBlur = [&](float sigma) {
     using Pix::Toolbox::AntiAliasing, Pix::Toolbox::BlurWithSigma;
     blurs.push_back(BlurWithSigma<AntiAliasing::kOn>(source, Pix::ToRegion(inputRect), sigma));
   };
   if (isGlobalUSM) addBlur(globalSigma);
-  if (!masks.empty()) addBlur(localSigma);
+  if (hasMasks) addBlur(localSigma);
 
   // Amounts are computed beforehand: all else of a pixel would wait for its square root.
   std::vector<Pix::FloatLink<>> amounts;
   const auto addAmount = [&](const auto& amountAt) { amounts.push_back(Pix::MakeLink(Pix::Generate<F16>(amountAt))); };
   if (isGlobalUSM) addAmount(RadialAmount(input.GetSize(), globalAmount, cornerAmountOffset));
-  const bool hasMasks = !masks.empty();
   if (hasMasks) {
     addAmount([masks = SampleMasks(masks)](const auto& at) {
       F16 sum = 0.f;

@@ -15,7 +15,7 @@ using Pix::F8;
 
 using Code = std::uint16_t;
 
-// Codes are the square roots of light. They are those of sixteen pixels, or 48 that follow each other in a row.
+// Codes are the square roots of light. They come by colour, or as they lie in a row where colours don't matter.
 template <class Samples>
 Color ToLight(const Samples& codes, float gain) {
   return Pix::PerChannel(std::bit_cast<Color>(codes), [gain](const F16& code) {

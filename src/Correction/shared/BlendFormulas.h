@@ -43,7 +43,7 @@ F16 BlendChannel(const F16& b, const F16& s) {
     const F16 darkened = BlendChannel<kMultiply>(b, s * 2.f);
     const auto isDarker = s <= 0.5f;
     if (All(isDarker)) return darkened;
-    const F16 exponent = PowOfNormal(F16(0.25f), Min((s - 0.5f) * 2.f, 60.f));  // in the end, all powers are 1
+    const F16 exponent = PowOfNormal(F16(0.25f), Min((s - 0.5f) * 2.f, 60.f));  // beyond, b's power stays 1
     const F16 brightened = Select(b > 0.f, PowOfNormal(b, exponent), 0.f);
     return Select(isDarker, darkened, brightened);
   }
