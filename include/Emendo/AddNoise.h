@@ -43,10 +43,11 @@ struct ChrominanceNoiseParams {
   IsHalfPixelShift horizontalShift, verticalShift;
 };
 
-// Writes `outRect` of the output. All pictures and maps hold signed 16-bit codes, colours in planes. The chrominance
-// map has half the picture's size, and `chrominanceRect` lies in its own frame. Each mask pulls the intensity of the
-// luminance noise towards its own, one after the other. The desaturation table comes last. With a median the output
-// must be another image.
+// Writes `outRect` of the output. All pictures and maps hold signed 16-bit codes, colours in planes. The luminance map
+// covers `outRect`; its codes are added as they are, but for the intensity, and weaker in shadows: 0.4 of them in
+// black. The chrominance map has half the picture's size, and `chrominanceRect` lies in its own frame; without its
+// parameters it is not used. Each mask pulls the intensity of the luminance noise towards its own, one after the other.
+// The desaturation table comes last. With a median the output must be another image.
 //
 // Throws std::runtime_error, before anything is written, for images and tables of another kind, missing ones,
 // rectangles outside them and an unknown radius.

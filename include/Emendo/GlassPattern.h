@@ -14,14 +14,15 @@ namespace Orv::GlassPattern {
 struct GlassPatternImageData {
   std::shared_ptr<ORVImage> image;
   float tileWidth, tileHeight;         // the pattern is repeated after that many of its pixels
-  std::array<float, 4> patternExtent;  // left, top, right and bottom of the pattern; the image's own size counts
+  std::array<float, 4> patternExtent;  // not read: the image's own size counts
   // Takes the picture's pixel (X, Y) to the pattern's (a X + b Y + c, d X + e Y + f); the last three are not read.
   std::array<float, 9> transform;
 };
 
+// A pixel shows what lies further up the slope of the glass, the further the thicker the glass is.
 struct GlassPatternParams {
   float blur;      // of the pattern, in tens of pixels of the picture; up to 200
-  float softness;  // 0 bends the light at each slope alike, 1 at steep ones much more
+  float softness;  // slopes below 127.5 times that, in codes a pixel, displace less; 0 tears the picture at each crest
   float reserved;
   float strength;  // 1 displaces by up to `maxDisplacement` pixels
 };

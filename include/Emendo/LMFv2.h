@@ -18,6 +18,8 @@
 
 namespace Orv::LMFv2 {
 
+// To keep what two shapes have in common, add the first, {1, false, 1}, and take away what the second does not cover,
+// {0, true, 1}.
 namespace Blend {
 struct Interpreted {
   float target;   // 1 adds the shape to the mask, 0 takes it away
@@ -37,7 +39,7 @@ struct Interpreted {
 // All shapes end alike. `referenceLuma` is the brightness that the adjustment means; it is needed for the strength.
 // `rect` bounds the shape, which covers nothing beyond: there pixels stay as they are, unless the shape is inverted.
 
-// Rises from a line at `origin` to another, `width` further on.
+// Rises smoothly from a line at `origin` to another, `width` further on.
 namespace AxialGradient {
 struct Interpreted {
   std::array<float, 2> origin;     // x, y
@@ -75,7 +77,9 @@ struct Interpreted {
 };
 }  // namespace GeometryFromBitmap
 
-// The colours of some hues, in degrees. The ends ascend and may lie beyond 360: hues below `wrapHue` count as 360 more.
+// The colours of some hues, in degrees: red is 0, green 120, blue 240. The ends ascend and may lie beyond 360: hues
+// below `wrapHue` count as 360 more. Nearly grey pixels have the hue of their noise, so a reference image that was
+// halved once or twice gives a calmer mask.
 namespace HueMask {
 struct Interpreted {
   float rangeStart, plateauStart, plateauEnd, rangeEnd;
@@ -132,8 +136,9 @@ using Geometry =
 
 // Fills `rect` of the output with the mask of a background and the shapes that follow it. The output is a float image
 // of layout Y, or, with the strength, of the layout YA: the second plane holds the brightness that the shapes mean,
-// where the mask is near 1. Hues, brightnesses and selective shapes need the reference image, which is brought to the
-// size of the output.
+// where the mask is near 1. Hues, brightnesses and selective shapes need the reference image, whose planes
+// OrvFramework/Mask.h describes. It is brought to the size of the output: by halving or doubling where its level and
+// `outputLevel`, that of the mask, agree with the sizes.
 //
 // Throws std::runtime_error or std::bad_variant_access, before anything is written, for a list that doesn't start with
 // its one background, images of another kind, and whatever is missing.
