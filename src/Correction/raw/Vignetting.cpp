@@ -12,8 +12,8 @@ namespace Orv::Vignetting {
 
 namespace {
 
-using Pix::F32;
-using Color = Pix::RGB<F32>;
+using F64 = Pix::Batch<float, 8, 8>;  // a gain takes many steps that wait for each other: many pixels fill the time
+using Color = Pix::RGB<F64>;
 using Point = VecBase2D_T<float, Orv::Details::PointTag>;
 
 constexpr int kLastGain = 1023, kLastCeiling = 127;
@@ -26,10 +26,10 @@ class Gain {
       : amplification_(amplification, kLastGain), ceiling_(ceiling, kLastCeiling), centre_(centre), radius_(radius) {}
 
   template <class At>
-  F32 operator()(const At& at, const Color& color) const {
-    const F32 dx = at.x() - centre_.x, dy = at.y() - centre_.y;
-    const F32 distance = Sqrt(dx * dx + dy * dy);
-    const F32 brightest = Max(Max(color[0], color[1]), color[2]);
+  F64 operator()(const At& at, const Color& color) const {
+    const F64 dx = at.x() - centre_.x, dy = at.y() - centre_.y;
+    const F64 distance = Sqrt(dx * dx + dy * dy);
+    const F64 brightest = Max(Max(color[0], color[1]), color[2]);
     return Min(amplification_(Min(distance, radius_) / radius_ * float(kLastGain)),
                ceiling_(brightest * float(kLastCeiling)));
   }
@@ -40,12 +40,12 @@ class Gain {
   float radius_;
 };
 
-Color Amplify(const Color& color, const F32& gain) {
-  return PerChannel(color, [&](const F32& value) { return Clamp(value * gain, 0.f, 1.f); });
+Color Amplify(const Color& color, const F64& gain) {
+  return PerChannel(color, [&](const F64& value) { return Clamp(value * gain, 0.f, 1.f); });
 }
 
-F32 MapValue(const F32& before, const F32& after) {
-  return Select(before == 0.f, F32(kMapScale), after * kMapScale / before);
+F64 MapValue(const F64& before, const F64& after) {
+  return Select(before == 0.f, F64(kMapScale), after * kMapScale / before);
 }
 
 }  // namespace
@@ -76,17 +76,21 @@ void CorrectVignetting_throws(const ORVImage& input, const Lut& amplification, c
   const auto destination = Pix::Planes<std::int16_t>(output, rect);
   const Gain gain(amplification, ceiling, centre, radius);
   const auto correct = [&](const auto& toLight, const auto& toCodes) {
-    const auto corrected = Pix::Kernel<F32>(source, [=](const auto& at) {
-      const Color light = toLight(at());
+    const auto corrected = Pix::Kernel<F64>(source, [=](const auto& at) {
+      const Color light = toLight(at);
       return toCodes(kWhite<> * Amplify(light, gain(at, light)));
     });
     Pix::ProcessRegion(corrected, destination);
   };
-  if (linear) return correct([](const Color& codes) { return kPerCode * codes; }, std::identity());
+  if (linear) return correct([](const auto& at) { return kPerCode * at(); }, std::identity());
 
   const FloatTable before(inputToneTable), after(outputToneTable);
-  correct([before](const Color& codes) { return kPerCode * PerChannel(codes, before); },
-          [after](const Color& codes) { return PerChannel(codes, after); });
+  correct(
+      [before](const auto& at) {
+        const auto [r, g, b] = at.template As<F64::Mask>()();
+        return kPerCode * Color{before(r), before(g), before(b)};
+      },
+      [after](const Color& codes) { return PerChannel(codes, after); });
 }
 
 template <int Variant>
@@ -97,7 +101,7 @@ void CorrectVignettingAndComputeAmpliMap_throws(const ORVImage& input, const Lut
   const auto picture = Pix::Planes<std::int16_t>(output, rect);
   const auto gains = Pix::Grey<std::int16_t>(map, rect);
   const auto corrected =
-      Pix::Kernel<F32>(source, [gain = Gain(amplification, ceiling, centre, radius)](const auto& at) {
+      Pix::Kernel<F64>(source, [gain = Gain(amplification, ceiling, centre, radius)](const auto& at) {
         const Color light = kPerCode * at(), amplified = Amplify(light, gain(at, light));
         return std::tuple(kWhite<> * amplified, MapValue(light[1], amplified[1]));
       });
@@ -109,7 +113,7 @@ void ComputeAmplificationMap(const ORVImage& first, const ORVImage& second, cons
   const auto before = Pix::Planes<const std::int16_t>(first, rect),
              after = Pix::Planes<const std::int16_t>(second, rect);
   const auto destination = Pix::Grey<std::int16_t>(map, rect);
-  const auto gains = Pix::Kernel<F32>(Pix::Zip(Pix::Unzip<1>(before), Pix::Unzip<1>(after)), [](const auto& at) {
+  const auto gains = Pix::Kernel<F64>(Pix::Zip(Pix::Unzip<1>(before), Pix::Unzip<1>(after)), [](const auto& at) {
     const auto [green, amplified] = at();
     return MapValue(green, amplified);
   });

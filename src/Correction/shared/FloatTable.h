@@ -28,6 +28,11 @@ class FloatTable {
   Batch operator()(const Batch& position) const {
     return Batch::Map([&](int k) { return Read(position.v[k]).v[0]; });
   }
+  // At whole positions, such as a picture's codes, there is nothing to interpolate.
+  template <int R>
+  Pix::Batch<float, R, 8> operator()(const Pix::Batch<std::int32_t, R, 8>& position) const {
+    return Pix::Gather(entries_, Clamp(position, 0, std::int32_t(last_)));
+  }
 
  private:
   // Eight positions at a time leave the registers that this needs.
