@@ -134,7 +134,7 @@ std::array<B, n> SampleCodes(const std::array<ImagePlane<T>, n>& planes, const B
   } found[B::kVectors];
   for (int k = 0; k < B::kVectors; ++k) {
     const F8 u = part(x, k), v = part(y, k), x0 = Floor(u), y0 = Floor(v);
-    const I8 column = Convert<std::int32_t>(x0) - left, row = Convert<std::int32_t>(y0) - top;
+    const I8 column = ConvertToInt(x0) - left, row = ConvertToInt(y0) - top;
     const bool isInside = !Any((column | row | (lastColumn - column) | (lastRow - row)) < I8(0));
     found[k] = {(row * stride + column).v[0], (u - x0).v[0], (v - y0).v[0], isInside};
   }
