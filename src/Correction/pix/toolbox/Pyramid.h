@@ -90,7 +90,7 @@ template <Axis axis, class Source, class F>
 auto BetweenPixels(std::shared_ptr<Source> source, F interpolate,
                    const std::source_location& place = std::source_location::current()) {
   constexpr Margin kMargin = Reach<axis>(1, 0);
-  // A group more than pixels, where a graph is only asked for its input.
+  // Eight pixels are covered by nine groups, which lie between them: hence the width.
   return Ungroup<Groups::kHalfway>(Kernel<F16, {.margin = kMargin, .width = 8 + int(kMargin.left)}>(
       std::move(source), PerPlane([interpolate](const auto& at) { return interpolate(Along<axis>(at, -1), at()); }),
       kMargin, place));
