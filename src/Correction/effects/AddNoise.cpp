@@ -125,9 +125,9 @@ void ApplyNoiseMapsAndDesaturate_throws(const ORVImage& in, const std::optional<
   const auto run = [&](const auto& addNoise) { Pix::ProcessRegion(Pix::Kernel<F16>(input, addNoise), destination); };
   const auto smoothen = [=](const auto& at) -> Color {
     if (!medianParams) return Plane<kPicture>(at);
-    const Color median = Plane<kMedian>(at)(0);
-    // At full strength the picture need not be read again.
-    return medianParams->strength == 1 ? median : Lerp(medianParams->strength, Plane<kPicture>(at), median);
+    const Color median = Plane<kMedian>(at)(0), codes = Plane<kPicture>(at);
+    // At full strength it is the median. Reading the picture fetches its next rows, which the median will need.
+    return medianParams->strength == 1 ? median : Lerp(medianParams->strength, codes, median);
   };
   const float gain = luminanceParams.gain.value_or(1.f);
   // Luminance noise alone, the same everywhere: beside the other stages it would take half as long again.

@@ -26,12 +26,14 @@ inline constexpr int kMediansAtOnce = 4;
 template <class At>
 std::array<Codes, kMediansAtOnce> Median3x3(const At& at) {
   std::array<std::array<Codes, 3>, kMediansAtOnce + 2> rows;
-  for (int k = 0; k < int(rows.size()); ++k) {
+  const auto sortRow = [&](int k) {
     rows[k] = {at(-1, k - 1), at(0, k - 1), at(1, k - 1)};
     Sort(rows[k][0], rows[k][1], rows[k][2]);
-  }
+  };
+  sortRow(0), sortRow(1);
   std::array<Codes, kMediansAtOnce> medians;
   for (int k = 0; k < kMediansAtOnce; k += 2) {
+    sortRow(k + 2), sortRow(k + 3);  // not sooner: more would not fit into the registers
     const auto &above = rows[k + 1], &below = rows[k + 2];
     const Codes lowest = Max(above[0], below[0]), highest = Min(above[2], below[2]);
     Codes middle0 = above[1], middle1 = below[1];

@@ -44,6 +44,12 @@ void ImageSourceExpr<T>::Init(const Request& request) {
   else
     reader.ahead = reader.isCopied ? 0 : kTileRowsAhead * plane_.stride;
   reader.rows.Register(request.consumer, {request.height, request.first, request.last}, wanted);
+
+  // Readers behind this one find their rows in the cache. While they compute, they prefetch what it will read next.
+  reader.last = request.last;
+  for (Reader& other : readers_)
+    if (other.last < reader.last && !other.isCopied && !other.isTile)
+      other.ahead = (std::int64_t(reader.last - other.last) + kTileRowsAhead) * plane_.stride;
 }
 
 template <class T>

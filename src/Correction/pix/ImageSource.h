@@ -58,6 +58,7 @@ class ImageSourceExpr : Dumpable {
     Region region{};
     std::int64_t firstRow = 0, endRow = 0;  // the nearest of these is read in the place of all others
     bool isCopied = false, isTile = false;
+    double last = 0;         // row that it reads while the graph produces row 0
     std::int64_t ahead = 0;  // how far from a sample lies one that should be prefetched
     RowCache rows{{sizeof(T)}};
   };
