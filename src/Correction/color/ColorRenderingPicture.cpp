@@ -12,8 +12,9 @@ namespace Orv::ColorRendering {
 
 namespace {
 
-using Pix::F32;
-using Color = Pix::RGB<F32>;
+// Long chains of operations, and tables, take less time when many pixels go through them together.
+using Stretch = Pix::Batch<float, 8, 8>;
+using Color = Pix::RGB<Stretch>;
 
 // How the codes of a picture stand for colours from 0 to 1.
 class Coding {
@@ -33,7 +34,8 @@ class Coding {
 
   Color Decode(const Color& codes) const {
     if (isLinear_) return kPerCode * codes;
-    if (jpegTC_ == JPEGTC::kCurve) return kPerCode * PerChannel(codes, [this](const F32& code) { return Read(code); });
+    if (jpegTC_ == JPEGTC::kCurve)
+      return kPerCode * PerChannel(codes, [this](const Stretch& code) { return Read(code); });
     if (jpegTC_ == JPEGTC::kNakaRushton) return InverseNakaRushtonHuePreserving(Clamp(kPerCode * codes, 0.f, 1.f));
     return {};
   }
@@ -41,17 +43,19 @@ class Coding {
     if (HasCurves()) return PerChannel(kWhite<> * color, *encode_);
     return kWhite<> * NakaRushtonHuePreserving(color);
   }
-  F32 Encode(const F32& grey) const { return HasCurves() ? (*encode_)(kWhite<> * grey) : NakaRushton(grey) * kWhite<>; }
+  Stretch Encode(const Stretch& grey) const {
+    return HasCurves() ? (*encode_)(kWhite<> * grey) : NakaRushton(grey) * kWhite<>;
+  }
 
  private:
   // The entries for whole codes, taken out by pairs: faster here than the processor's gathers.
-  F32 Read(const F32& codes) const {
+  Stretch Read(const Stretch& codes) const {
     const auto indices = ConvertToInt(Clamp(codes, 0.f, kWhite<>));
-    return F32::Map([&](int k) {
+    return Stretch::Map([&](int k) {
       const auto pairs = reinterpret_cast<Pix::Vector<std::uint64_t, 4>>(indices.v[k]);
       const auto even = [&](int i) { return decode_[std::uint32_t(pairs[i])]; };
       const auto odd = [&](int i) { return decode_[pairs[i] >> 32]; };
-      return F32::Vec{even(0), odd(0), even(1), odd(1), even(2), odd(2), even(3), odd(3)};
+      return Stretch::Vec{even(0), odd(0), even(1), odd(1), even(2), odd(2), even(3), odd(3)};
     });
   }
 
@@ -81,12 +85,12 @@ class HsvTable {
   Color operator()(const Color& color) const {
     const auto [hue, saturation, value] = RGBToHSV(color);
     // A hue of 360 lies on the last node, which has no neighbour.
-    const F32 hueNode = Clamp(hueScale_ * hue, 0.f, std::nextafter(float(height_ - 1), 0.f));
+    const Stretch hueNode = Clamp(hueScale_ * hue, 0.f, std::nextafter(float(height_ - 1), 0.f));
     const auto [shift, saturationFactor, valueFactor] = Pix::TrilinearLookup<3>(
         Color{lastSaturation_ * Clamp(saturation, 0.f, 1.f), hueNode, lastValue_ * Clamp(value, 0.f, 1.f)}, cells_,
         width_, height_);
-    const F32 shifted = hue + shift;
-    const F32 wrapped = Select(shifted < 0.f, shifted + 360.f, Select(shifted > 360.f, shifted - 360.f, shifted));
+    const Stretch shifted = hue + shift;
+    const Stretch wrapped = Select(shifted < 0.f, shifted + 360.f, Select(shifted > 360.f, shifted - 360.f, shifted));
     return HSVToRGB(Color{wrapped, saturation * saturationFactor, value * valueFactor});
   }
 
@@ -108,7 +112,7 @@ class FinalCurves {
   }
   Color operator()(const Color& color) const {
     if (curves_) return curves_->ApplyToColors(color);
-    return ApplyHuePreserving(color, [this](const F32& x) { return (*short_)(254.f * x); });
+    return ApplyHuePreserving(color, [this](const Stretch& x) { return (*short_)(254.f * x); });
   }
 
  private:
@@ -135,12 +139,12 @@ void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& re
 
   const auto encode = [&](const Color& color) {
     if (isRenderingBW == IsRenderingBW::kNo) return coding.Encode(color);
-    const F32 grey = coding.Encode(0.390625f * color[0] + 0.546875f * color[1] + 0.0625f * color[2]);
+    const Stretch grey = coding.Encode(0.390625f * color[0] + 0.546875f * color[1] + 0.0625f * color[2]);
     return Color{grey, grey, grey};
   };
   // `applyTable` gets a colour as it was and as it is in the gamut.
   const auto render = [&](const auto& applyTable) {
-    const auto rendered = Pix::Kernel<F32>(source, [&](const auto& at) {
+    const auto rendered = Pix::Kernel<Stretch>(source, [&](const auto& at) {
       const Color decoded = coding.Decode(at());
       if (!scaled) return encode(Clamp(applyTable(decoded, decoded), 0.f, 1.f));
       const Color original = scaled->scales * decoded;

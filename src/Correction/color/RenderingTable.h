@@ -18,7 +18,7 @@ class RenderingTable {
   }
   explicit RenderingTable(const float* table) : cells_(table) { PRECONDITION(table != nullptr && "Missing table."); }
 
-  // The colour at positions between the nodes, from 0 to below 64. Batches of 32 are the fastest.
+  // The colour at positions between the nodes, from 0 to below 64. Batches of 32 and of 64 are the fastest.
   template <class B>
   Pix::RGB<B> operator()(const Pix::RGB<B>& positions) const {
     return GetComponents<3>(positions);

@@ -48,7 +48,8 @@ class MaskSampler {
     if (at.row < region_.y0 || at.row >= region_.y1 || end <= region_.x0 || begin >= region_.x1) return outside_;
     const float* const row = samples_ + at.row * stride_;
     if (begin >= region_.x0 && end <= region_.x1) {
-      __builtin_prefetch(row + begin + Pix::kTileRowsAhead * stride_);
+      const float* const ahead = row + begin + Pix::kTileRowsAhead * stride_;
+      for (int i = 0; i < Batch::kPixels; i += 16) __builtin_prefetch(ahead + i);
       return Pix::LoadBatch<Batch>(row + begin);
     }
 
