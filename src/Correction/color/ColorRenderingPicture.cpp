@@ -13,8 +13,8 @@ namespace Orv::ColorRendering {
 namespace {
 
 // Long chains of operations, and tables, take less time when many pixels go through them together.
-using Stretch = Pix::Batch<float, 8, 8>;
-using Color = Pix::RGB<Stretch>;
+using Pix::F64;
+using Color = Pix::RGB<F64>;
 
 // How the codes of a picture stand for colours from 0 to 1.
 class Coding {
@@ -34,8 +34,7 @@ class Coding {
 
   Color Decode(const Color& codes) const {
     if (isLinear_) return kPerCode * codes;
-    if (jpegTC_ == JPEGTC::kCurve)
-      return kPerCode * PerChannel(codes, [this](const Stretch& code) { return Read(code); });
+    if (jpegTC_ == JPEGTC::kCurve) return kPerCode * PerChannel(codes, [this](const F64& code) { return Read(code); });
     if (jpegTC_ == JPEGTC::kNakaRushton) return InverseNakaRushtonHuePreserving(Clamp(kPerCode * codes, 0.f, 1.f));
     return {};
   }
@@ -43,19 +42,17 @@ class Coding {
     if (HasCurves()) return PerChannel(kWhite<> * color, *encode_);
     return kWhite<> * NakaRushtonHuePreserving(color);
   }
-  Stretch Encode(const Stretch& grey) const {
-    return HasCurves() ? (*encode_)(kWhite<> * grey) : NakaRushton(grey) * kWhite<>;
-  }
+  F64 Encode(const F64& grey) const { return HasCurves() ? (*encode_)(kWhite<> * grey) : NakaRushton(grey) * kWhite<>; }
 
  private:
   // The entries for whole codes, taken out by pairs: faster here than the processor's gathers.
-  Stretch Read(const Stretch& codes) const {
+  F64 Read(const F64& codes) const {
     const auto indices = ConvertToInt(Clamp(codes, 0.f, kWhite<>));
-    return Stretch::Map([&](int k) {
+    return F64::Map([&](int k) {
       const auto pairs = reinterpret_cast<Pix::Vector<std::uint64_t, 4>>(indices.v[k]);
       const auto even = [&](int i) { return decode_[std::uint32_t(pairs[i])]; };
       const auto odd = [&](int i) { return decode_[pairs[i] >> 32]; };
-      return Stretch::Vec{even(0), odd(0), even(1), odd(1), even(2), odd(2), even(3), odd(3)};
+      return F64::Vec{even(0), odd(0), even(1), odd(1), even(2), odd(2), even(3), odd(3)};
     });
   }
 
@@ -85,12 +82,12 @@ class HsvTable {
   Color operator()(const Color& color) const {
     const auto [hue, saturation, value] = RGBToHSV(color);
     // A hue of 360 lies on the last node, which has no neighbour.
-    const Stretch hueNode = Clamp(hueScale_ * hue, 0.f, std::nextafter(float(height_ - 1), 0.f));
+    const F64 hueNode = Clamp(hueScale_ * hue, 0.f, std::nextafter(float(height_ - 1), 0.f));
     const auto [shift, saturationFactor, valueFactor] = Pix::TrilinearLookup<3>(
         Color{lastSaturation_ * Clamp(saturation, 0.f, 1.f), hueNode, lastValue_ * Clamp(value, 0.f, 1.f)}, cells_,
         width_, height_);
-    const Stretch shifted = hue + shift;
-    const Stretch wrapped = Select(shifted < 0.f, shifted + 360.f, Select(shifted > 360.f, shifted - 360.f, shifted));
+    const F64 shifted = hue + shift;
+    const F64 wrapped = Select(shifted < 0.f, shifted + 360.f, Select(shifted > 360.f, shifted - 360.f, shifted));
     return HSVToRGB(Color{wrapped, saturation * saturationFactor, value * valueFactor});
   }
 
@@ -112,7 +109,7 @@ class FinalCurves {
   }
   Color operator()(const Color& color) const {
     if (curves_) return curves_->ApplyToColors(color);
-    return ApplyHuePreserving(color, [this](const Stretch& x) { return (*short_)(254.f * x); });
+    return ApplyHuePreserving(color, [this](const F64& x) { return (*short_)(254.f * x); });
   }
 
  private:
@@ -139,12 +136,12 @@ void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& re
 
   const auto encode = [&](const Color& color) {
     if (isRenderingBW == IsRenderingBW::kNo) return coding.Encode(color);
-    const Stretch grey = coding.Encode(0.390625f * color[0] + 0.546875f * color[1] + 0.0625f * color[2]);
+    const F64 grey = coding.Encode(0.390625f * color[0] + 0.546875f * color[1] + 0.0625f * color[2]);
     return Color{grey, grey, grey};
   };
   // `applyTable` gets a colour as it was and as it is in the gamut.
   const auto render = [&](const auto& applyTable) {
-    const auto rendered = Pix::Kernel<Stretch>(source, [&](const auto& at) {
+    const auto rendered = Pix::Kernel<F64>(source, [&](const auto& at) {
       const Color decoded = coding.Decode(at());
       if (!scaled) return encode(Clamp(applyTable(decoded, decoded), 0.f, 1.f));
       const Color original = scaled->scales * decoded;

@@ -16,22 +16,22 @@ namespace Orv::HSL {
 namespace {
 
 // Long chains of operations, and tables, take less time when many pixels go through them together.
-using Stretch = Pix::Batch<float, 8, 8>;
-using Color = Pix::RGB<Stretch>;
+using Pix::F64;
+using Color = Pix::RGB<F64>;
 using Curves = std::array<std::array<float, 361>, 3>;
 using Masks = std::vector<MaskWithParams<HSLLocalParams>>;
 
 // A turn of the hue that a mask applies in part: the mean of the directions before and after. Its length tells how much
 // of the chroma is left.
 struct Turn {
-  Stretch shift, chroma;
+  F64 shift, chroma;
 };
-Turn TurnInPart(const Stretch& weight, const Stretch& angle) {
+Turn TurnInPart(const F64& weight, const F64& angle) {
   if (All(weight == 0.f)) return {0.f, 1.f};
   const auto isWhole = weight == 1.f;
   if (All(isWhole)) return {angle, 1.f};
   const auto [x, y] = GetDirection(angle);
-  const Direction<Stretch> mean{1.f - weight + weight * x, weight * y};
+  const Direction<F64> mean{1.f - weight + weight * x, weight * y};
   return {Select(isWhole, angle, GetAngle(mean)), Select(isWhole, 1.f, Sqrt(mean.x * mean.x + mean.y * mean.y))};
 }
 
@@ -58,7 +58,7 @@ struct Settings {
 
 // What becomes of a colour. The chroma is what the saturation starts from, and `fading` what masks leave of the result.
 struct Change {
-  Stretch hue, chroma{}, saturation{}, lightness{}, fading = 1.f;
+  F64 hue, chroma{}, saturation{}, lightness{}, fading = 1.f;
 };
 
 struct NoChange {
@@ -74,7 +74,7 @@ struct ChangeAtOnce : Settings {
 
   template <class At>
   Change operator()(const At& at, const Color& color) const {
-    const Stretch hue = GetHue(color);
+    const F64 hue = GetHue(color);
     const auto [shift, saturation, lightness] = curves(hue);
     Turn turn{0.f, 1.f};
     for (const LocalChange& local : locals) {
@@ -91,12 +91,12 @@ struct ChangeInTurn : Settings {
 
   template <class At>
   Change operator()(const At& at, const Color& color) const {
-    const Stretch start = WrapHue(GetHue(color) + hueShift);
+    const F64 start = WrapHue(GetHue(color) + hueShift);
     const auto global = curves(start);
     Change change{WrapHue(start + global.shift), GetChroma(color), global.saturation, global.lightness};
     for (const LocalChange& local : locals) {
-      const Stretch weight = local.mask(at);
-      const auto turn = [&](const Stretch& angle) {
+      const F64 weight = local.mask(at);
+      const auto turn = [&](const F64& angle) {
         const auto [shift, chroma] = TurnInPart(weight, angle);
         change.hue = WrapHue(change.hue + shift);
         change.chroma = change.chroma * chroma;
@@ -118,11 +118,11 @@ struct ChangeInTurn : Settings {
 
 Color Apply(const Change& change, const Color& color, float saturation, float lightnessChromaFactor) {
   // The global saturation moves the others by 1 at most.
-  const Stretch more = Clamp(Stretch(saturation), change.saturation - 1.f, change.saturation + 1.f);
-  const Stretch chroma = Saturate(change.chroma, Clamp(change.saturation + more, -1.f, 1.f)) * change.fading;
+  const F64 more = Clamp(F64(saturation), change.saturation - 1.f, change.saturation + 1.f);
+  const F64 chroma = Saturate(change.chroma, Clamp(change.saturation + more, -1.f, 1.f)) * change.fading;
   const Color pure = GetPureColor(change.hue);
-  const Stretch weight = GetLightnessWeight(change.chroma, lightnessChromaFactor);
-  const Stretch luma = Lighten(GetLuma(color), change.lightness, weight, LumaRange<Stretch>(pure, chroma));
+  const F64 weight = GetLightnessWeight(change.chroma, lightnessChromaFactor);
+  const F64 luma = Lighten(GetLuma(color), change.lightness, weight, LumaRange<F64>(pure, chroma));
   return MakeColor(pure, chroma, luma);
 }
 
@@ -133,7 +133,7 @@ void ApplyHSL(const ORVImage& input, const Rect& rect, const Details::PairHC& pa
     const auto source = Pix::Planes<const T>(input, rect);
     const auto destination = Pix::Planes<T>(output, rect);
     const ChangeColors change(pair, curves, masks);
-    const auto changed = Pix::Kernel<Stretch>(source, [&](const auto& at) {
+    const auto changed = Pix::Kernel<F64>(source, [&](const auto& at) {
       const Color color = 1 / kWhite<T> * at();
       return kWhite<T> * Apply(change(at, color), color, pair.chroma, lightnessChromaFactor);
     });
@@ -147,8 +147,8 @@ void MapHues(const ORVImage& input, const Rect& rect, ORVImage& output, const Ar
     const auto source = Pix::Planes<const T>(input, rect);
     const auto destination = Pix::Grey<std::uint8_t>(output, rect);
     const ChangeColors change{arguments...};
-    const auto hues = Pix::Kernel<Stretch>(
-        source, [&](const auto& at) { return change(at, 1 / kWhite<T> * at()).hue * (255 / 360.f); });
+    const auto hues =
+        Pix::Kernel<F64>(source, [&](const auto& at) { return change(at, 1 / kWhite<T> * at()).hue * (255 / 360.f); });
     Pix::ProcessRegion(hues, destination);
   });
 }

@@ -12,7 +12,7 @@ namespace Orv::GlassPattern {
 namespace {
 
 // Where a pixel is read takes many steps that wait for each other: many pixels at once fill the time.
-using F64 = Pix::Batch<float, 8, 8>;
+using Pix::F64;
 
 F64 Wrap(const F64& position, float size) { return position - Floor(position / size) * size; }
 

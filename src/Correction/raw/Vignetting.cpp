@@ -12,7 +12,7 @@ namespace Orv::Vignetting {
 
 namespace {
 
-using F64 = Pix::Batch<float, 8, 8>;  // a gain takes many steps that wait for each other: many pixels fill the time
+using Pix::F64;  // a gain takes many steps that wait for each other: many pixels fill the time
 using Color = Pix::RGB<F64>;
 using Point = VecBase2D_T<float, Orv::Details::PointTag>;
 
