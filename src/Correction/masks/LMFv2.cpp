@@ -108,7 +108,10 @@ struct alignas(64) Strip {
 
 int RoundUp(std::int64_t width) { return int(width + F32::kPixels - 1) / F32::kPixels * F32::kPixels; }
 
-F32 Load(const float* values) { return Pix::LoadBatch<F32>(values); }
+template <class T>
+F32 Load(const T* values) {
+  return Pix::LoadBatch<F32>(values);
+}
 
 // Calls a function with the column of each batch. It comes as a copy, whose constants no stored value can change.
 template <class Function>
@@ -118,11 +121,15 @@ const float* Fill(Values& values, const Strip& strip, Function f) {
   return values.data();
 }
 
-// The same with a function of the colours of a batch.
+// The same with a function of the colours of a batch. They are loaded one by one, since planes prefetch their codes
+// when loaded together, which takes longer here than it saves.
 template <class Function>
 const float* FillFromColors(Values& values, const Strip& strip, const InputRows& inputs, Function f) {
   const auto fill = [&](const auto& planes) {
-    return Fill(values, strip, [f, planes](std::int64_t x) { return f(planes.template Load<F32>(x, 0)); });
+    return Fill(values, strip, [f, planes](std::int64_t x) {
+      const auto load = [&](int plane) { return Load(planes.Row(plane, 0) + x); };
+      return f(Pix::RGB<F32>{load(0), load(1), load(2)});
+    });
   };
   const auto& codes = std::get<0>(inputs.parts).parts;
   return codes.empty() ? fill(std::get<1>(inputs.parts).parts[0]) : fill(codes[0]);
