@@ -12,7 +12,6 @@ namespace Orv::ColorRendering {
 
 namespace {
 
-// Long chains of operations, and tables, take less time when many pixels go through them together.
 using Pix::F64;
 using Color = Pix::RGB<F64>;
 

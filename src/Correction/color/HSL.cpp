@@ -15,7 +15,6 @@ namespace Orv::HSL {
 
 namespace {
 
-// Long chains of operations, and tables, take less time when many pixels go through them together.
 using Pix::F64;
 using Color = Pix::RGB<F64>;
 using Curves = std::array<std::array<float, 361>, 3>;

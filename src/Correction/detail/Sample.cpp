@@ -101,12 +101,10 @@ template <int Variant>
 void ApplyConvolution_throws(const ORVImage& input, ORVImage& output, const Rect& inputRect, const Rect& outputRect,
                              float gain, TypeSafe::CheckedInt<0, 1, 2, 5> radius) {
   SwitchOnExplicitType<std::uint8_t, std::int16_t>(input.GetSampleType(), [&]<class T>(std::type_identity<T>) {
-    const auto source = Pix::Planes<const T>(input, inputRect);
-    const auto destination = Pix::Planes<T>(output, outputRect);
+    const auto source = Pix::EachPlane(Pix::Planes<const T>(input, inputRect));
+    const auto destination = Pix::EachPlane(Pix::Planes<T>(output, outputRect));
     SwitchOnRadius(radius, [&](auto constant) {
-      Average<T, constant>(source->template Part<0>(), gain, destination->template Part<0>());
-      Average<T, constant>(source->template Part<1>(), gain, destination->template Part<1>());
-      Average<T, constant>(source->template Part<2>(), gain, destination->template Part<2>());
+      for (int plane = 0; plane < 3; ++plane) Average<T, constant>(source[plane], gain, destination[plane]);
     });
   });
 }

@@ -11,7 +11,6 @@ namespace Orv::GlassPattern {
 
 namespace {
 
-// Where a pixel is read takes many steps that wait for each other: many pixels at once fill the time.
 using Pix::F64;
 
 F64 Wrap(const F64& position, float size) { return position - Floor(position / size) * size; }

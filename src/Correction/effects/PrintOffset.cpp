@@ -7,15 +7,6 @@
 
 namespace Orv::PrintOffset {
 
-namespace {
-
-template <class Picture>
-auto GetPlanes(const Picture& picture) {
-  return std::array{picture->template Part<0>(), picture->template Part<1>(), picture->template Part<2>()};
-}
-
-}  // namespace
-
 template <int Variant>
 void ApplyDesaturation_throws(const ORVImage& in, const Rect& inRect, ORVImage& out, const Rect& outRect,
                               float amount) {
@@ -33,10 +24,10 @@ template <int Variant>
 void ApplyPrintEffectShiftZoom_throws(const ORVImage& in, const Rect& inRect, ORVImage& out, const Rect& outRect,
                                       const Palette& palette, InvertPalette invert,
                                       const VecBase2D_T<int, Details::PointTag>& shift, float zoom) {
-  const auto inPlace = GetPlanes(Pix::Planes<const std::int16_t>(in, inRect));
-  const auto moved = GetPlanes(
+  const auto inPlace = Pix::EachPlane(Pix::Planes<const std::int16_t>(in, inRect));
+  const auto moved = Pix::EachPlane(
       Pix::Planes<const std::int16_t>(in, in.GetValidRect(), Pix::Padding::kZero, {.x = shift.x, .y = shift.y}));
-  const auto printed = GetPlanes(Pix::Planes<std::int16_t>(out, outRect));
+  const auto printed = Pix::EachPlane(Pix::Planes<std::int16_t>(out, outRect));
   if (palette != Palette::kRed && palette != Palette::kGreen && palette != Palette::kBlue) return;
 
   const auto enlarge = [zoom](const auto& plane) { return Pix::Toolbox::Resize<float>(plane, zoom, zoom); };

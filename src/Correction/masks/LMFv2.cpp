@@ -106,7 +106,7 @@ struct alignas(64) Strip {
   int width;  // whole batches
 };
 
-int RoundUp(std::int64_t width) { return int(width + F32::kPixels - 1) / F32::kPixels * F32::kPixels; }
+int RoundUp(std::int64_t width) { return int(Pix::Detail::CeilDivide(width, F32::kPixels)) * F32::kPixels; }
 
 template <class T>
 F32 Load(const T* values) {

@@ -103,7 +103,7 @@ struct Batch {
 using F8 = Batch<float, 1, 8>;
 using F16 = Batch<float, 2, 8>;
 using F32 = Batch<float, 4, 8>;
-using F64 = Batch<float, 8, 8>;
+using F64 = Batch<float, 8, 8>;  // for long chains of operations, each of which waits for the one before
 using I8 = Batch<std::int32_t, 1, 8>;
 using I16 = Batch<std::int32_t, 2, 8>;
 

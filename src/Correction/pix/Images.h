@@ -125,6 +125,12 @@ auto Planes(Detail::ImageOf<T>& image, const Orv::Rect& rect, Padding padding = 
   }(std::make_integer_sequence<unsigned, kPlanes>());
 }
 
+// The three planes of a picture one by one, for corrections that treat each by itself.
+template <class Picture>
+auto EachPlane(const std::shared_ptr<Picture>& picture) {
+  return std::array{picture->template Part<0>(), picture->template Part<1>(), picture->template Part<2>()};
+}
+
 // The pixels of an image with interleaved components ...
 template <class T, int components>
 auto Interleaved(Detail::ImageOf<T>& image, const Orv::Rect& rect) {

@@ -12,7 +12,7 @@ namespace Orv::Vignetting {
 
 namespace {
 
-using Pix::F64;  // a gain takes many steps that wait for each other: many pixels fill the time
+using Pix::F64;
 using Color = Pix::RGB<F64>;
 using Point = VecBase2D_T<float, Orv::Details::PointTag>;
 
