@@ -156,6 +156,19 @@ TEST(RetrieveFloatTensors, PutsTwelvePlanesIntoBlocks) {
     EXPECT_NE(retrieve(tensor.data(), width, planeSize), "none") << width;
 }
 
+TEST(Dithering, RoundsTheWholePictureWhateverIsValid) {
+  const Orv::Rect valid(20, 2, 40, 3);
+  ORVImage codes, output, empty;
+  ASSERT_TRUE(ORVImage_Create(&codes, 300, 9, Orv::kSampleType32f, Orv::kSampleLayoutRGB_Planar, &valid));
+  ASSERT_TRUE(ORVImage_Create(&output, 300, 9, Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar, &valid));
+  At<float>(codes, 299, 8, 2) = 1000.5f;
+  Dither pattern{};
+  pattern[256 * 8 + 299 % 256] = 254;
+  Orv::DeepRaw2RGB::Detail::Dithering<2>(codes, pattern, output);
+  EXPECT_EQ(At<short>(output, 299, 8, 2), 1004);
+  EXPECT_EQ(Failure([&] { Orv::DeepRaw2RGB::Detail::Dithering<2>(codes, pattern, empty); }), "none");
+}
+
 TEST(Dithering, NeedsAnInputAsLargeAsTheOutput) {
   const ORVImage small = Make(300, 9, Orv::kSampleType32f, Orv::kSampleLayoutRGB_Planar);
   ORVImage output = MakeColour({0, 0, 300, 10});

@@ -49,8 +49,11 @@ auto ToCodes(const Source& colours, float scale) {
 template <int Variant>
 void Detail::Dithering(const ORVImage& input, const Dither& pattern, ORVImage& output) {
   const Rect all = Rect::FromSize(output.GetSize());
-  const auto source = Pix::Planes<const float>(input, all);
-  Pix::ProcessRegion(AddDither(source, pattern), Pix::Planes<std::int16_t>(output, all));
+  ORVImage codes, result;  // views of all samples, valid or not
+  if (!output.GetClippedSubBuffer(&result, all)) return;
+  CONDITION(input.GetClippedSubBuffer(&codes, all));
+  const auto source = Pix::Planes<const float>(codes, all);
+  Pix::ProcessRegion(AddDither(source, pattern), Pix::Planes<std::int16_t>(result, all));
 }
 
 template <int Variant>
