@@ -44,6 +44,7 @@ const Bench benches[] = {
     AddNoise("luminance", {}),
     AddNoise("luminance and chrominance", {.hasChrominance = true}),
     AddNoise("median of 3 x 3", {.median = MedianFilterParams{1, 1.f}}),
+    AddNoise("median of 3 x 3, in part", {.median = MedianFilterParams{1, 0.7f}}),
     AddNoise("median of 5 x 5", {.median = MedianFilterParams{2, 1.f}}),
     AddNoise("all stages", {MedianFilterParams{2, 0.5f}, true, true, true}),
 };

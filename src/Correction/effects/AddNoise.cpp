@@ -63,6 +63,13 @@ Color AddToAll(const Color& color, const F16& noise) {
   return Pix::Clamp<F16>({color[0] + noise, color[1] + noise, color[2] + noise}, 0.f, kWhite<>);
 }
 
+// The same as whole numbers, which takes less time. Storing them limits them to white.
+Pix::RGB<Pix::I16> AddToCodes(const Color& color, const F16& noise) {
+  const F16 limited = Min(F16(65536.f), noise);  // the sum must fit into 32 bits
+  const auto add = [&](const F16& value) { return Max(ConvertToInt(value + limited), 0); };
+  return {add(color[0]), add(color[1]), add(color[2])};
+}
+
 // How much luminance noise a pixel takes: all from a code of 500 on, and 0.4 in black.
 F16 WeightInShadows(const Color& color) {
   const F16 sum = color[0] + color[1] + color[2];
@@ -119,27 +126,31 @@ void ApplyNoiseMapsAndDesaturate_throws(const ORVImage& in, const std::optional<
   if (medianParams) medians.push_back(ApplyMedianFilter(source, medianParams->radius));
   const auto intensities = SampleMasks(masks);
 
+  const float gain = luminanceParams.gain.value_or(1.f);
+  // Luminance noise alone, the same everywhere: among the other stages it would take half as long again.
+  if (intensities.empty() && !vignettingParams && !chrominanceParams && !saturation) {
+    const auto layOver = [&](const auto& picture, const auto& smoothen) {
+      const auto addNoise = [=, intensity = luminanceParams.intensity](const auto& at) {
+        const Color original = smoothen(Plane<0>(at));
+        return AddToCodes(original, WeightInShadows(original) * intensity * (Plane<1>(at) * gain));
+      };
+      Pix::ProcessRegion(Pix::Kernel<F16>(Pix::Zip(picture, luminanceNoise), addNoise), destination);
+    };
+    if (!medianParams) return layOver(source, [](const Color& color) { return color; });
+    // Reading the picture fetches its next rows, which the median will need: also at full strength.
+    const auto both = Pix::Zip(source, medians[0]);
+    if (medianParams->strength == 1) return layOver(both, [](const auto& colors) { return colors[1]; });
+    return layOver(
+        both, [strength = medianParams->strength](const auto& colors) { return Lerp(strength, colors[0], colors[1]); });
+  }
+
   enum { kPicture, kMedian, kLuminanceNoise, kVignetting, kChrominanceNoise };
   const auto input =
       Pix::Zip(source, Pix::Zip(medians), luminanceNoise, Pix::Zip(vignetting), Pix::Zip(chrominanceNoise));
-  const auto run = [&](const auto& addNoise) { Pix::ProcessRegion(Pix::Kernel<F16>(input, addNoise), destination); };
-  const auto smoothen = [=](const auto& at) -> Color {
-    if (!medianParams) return Plane<kPicture>(at);
-    const Color median = Plane<kMedian>(at)(0), codes = Plane<kPicture>(at);
-    // At full strength it is the median. Reading the picture fetches its next rows, which the median will need.
-    return medianParams->strength == 1 ? median : Lerp(medianParams->strength, codes, median);
-  };
-  const float gain = luminanceParams.gain.value_or(1.f);
-  // Luminance noise alone, the same everywhere: beside the other stages it would take half as long again.
-  if (intensities.empty() && !vignettingParams && !chrominanceParams && !saturation)
-    return run([=, intensity = luminanceParams.intensity](const auto& at) {
-      const Color original = smoothen(at);
-      return AddToAll(original, WeightInShadows(original) * intensity * (Plane<kLuminanceNoise>(at) * gain));
-    });
-
   // Inlined: called for each batch, it would take a sixth longer.
-  run([=, &intensities](const auto& at) __attribute__((always_inline)) {
-    const Color original = smoothen(at);
+  const auto addNoise = [=, &intensities](const auto& at) __attribute__((always_inline)) {
+    Color original = Plane<kPicture>(at);
+    if (medianParams) original = Lerp(medianParams->strength, original, Plane<kMedian>(at)(0));
     F16 intensity = luminanceParams.intensity;
     for (const auto& [mask, ownIntensity] : intensities) intensity = Lerp(mask(at), intensity, ownIntensity);
     F16 noise = Plane<kLuminanceNoise>(at) * gain;
@@ -151,7 +162,8 @@ void ApplyNoiseMapsAndDesaturate_throws(const ORVImage& in, const std::optional<
     Color color = AddToAll(original, WeightInShadows(original) * intensity * noise);
     if (chrominanceParams) color = AddChrominanceNoise(color, Plane<kChrominanceNoise>(at)(0), *chrominanceParams);
     return saturation ? Desaturate(color, *saturation) : color;
-  });
+  };
+  Pix::ProcessRegion(Pix::Kernel<F16>(input, addNoise), destination);
 }
 
 template <int Variant>
