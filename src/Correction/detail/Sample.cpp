@@ -11,15 +11,11 @@ namespace Orv::Sample {
 
 namespace {
 
-using Pix::F16;
 using Pix::I16;
 
 // The sum of 121 bytes fits into 16 bits.
 using S16 = Pix::Batch<std::int16_t, 1, 16>;
 using S32 = Pix::Batch<std::int16_t, 2, 16>;
-
-F16 AsFloats(const I16& sums) { return Pix::Convert<float>(sums); }
-Pix::F32 AsFloats(const S32& sums) { return Pix::LoadBatch<Pix::F32>(reinterpret_cast<const std::int16_t*>(&sums)); }
 
 // The sums of the columns around some rows: from one row to the next, a value enters and another leaves.
 template <int radius, int rows, class At>
@@ -59,6 +55,21 @@ auto SumRow(const At& at) {
   return a2 + Further<2>(a2, b2) + (Further<4>(a2, b2) + Further<6>(a2, b2)) + (b2 + at(5));
 }
 
+// Sums of bytes times a factor, to the nearest. With 0x4b00 above it a sum is the float 2^23 + sum; the product is
+// rounded only when these 2^23 are off again.
+S32 Multiply(const S32& sums, float factor) {
+  const __m256 factors = _mm256_set1_ps(factor), excess = _mm256_set1_ps(0x1p23f * factor);
+  const __m256i exponent = _mm256_set1_epi16(0x4b00);
+  const auto multiply = [&](const __m256i& floats) {
+    return _mm256_cvtps_epi32(_mm256_fmsub_ps(__m256(floats), factors, excess));
+  };
+  return S32::Map([&](int k) {
+    const auto v = __m256i(sums.v[k]);
+    const __m256i low = _mm256_unpacklo_epi16(v, exponent), high = _mm256_unpackhi_epi16(v, exponent);
+    return S32::Vec(_mm256_packs_epi32(multiply(low), multiply(high)));
+  });
+}
+
 // The means of n bytes, to the nearest, as floats would give them.
 template <int n>
 S32 Divide(const S32& sums) {
@@ -82,9 +93,14 @@ void Average(const std::shared_ptr<Source>& source, float gain, const std::share
         columns, [scale](const auto& at) { return scale(SumRow<radius>(at)); });
     Pix::ProcessRegion(means, destination);
   };
-  if constexpr (kHasBytes && radius > 0)
-    if (gain == 1) return run([](const S32& sums) { return Divide<kSize>(sums); });
-  run([factor = gain / float(kSize)](const Sums& sums) { return AsFloats(sums) * factor; });
+  const float factor = gain / float(kSize);
+  if constexpr (kHasBytes) {
+    if (radius > 0 && gain == 1) return run([](const S32& sums) { return Divide<kSize>(sums); });
+    // From 256 on, all sums but 0 become white.
+    run([factor = std::min(factor, 256.f)](const S32& sums) { return Multiply(sums, factor); });
+  } else {
+    run([factor](const I16& sums) { return Pix::Convert<float>(sums) * factor; });
+  }
 }
 
 template <class Function>

@@ -82,11 +82,13 @@ Vector<D, R * L> ToSamples(const Batch<T, R, L>& b) {
       return Detail::Joined(codes ^ (b >= kTop));  // lowest integer -> highest
     else
       return ToSamples<D>(codes);
-  } else if constexpr (std::is_same_v<T, std::int32_t> && sizeof(D) == 2 && L == 8 && R % 2 == 0) {
+  } else if constexpr (std::is_signed_v<T> && sizeof(T) == 2 * sizeof(D) && sizeof(T) * L == 32 && R % 2 == 0) {
     Vector<D, R * L> v;
     for (int k = 0; k < R; k += 2) {  // the packs saturate by themselves, but work on halves
       const auto low = reinterpret_cast<__m256i>(b.v[k]), high = reinterpret_cast<__m256i>(b.v[k + 1]);
-      const __m256i halves = std::is_signed_v<D> ? _mm256_packs_epi32(low, high) : _mm256_packus_epi32(low, high);
+      const __m256i halves = sizeof(D) == 1        ? _mm256_packus_epi16(low, high)
+                             : std::is_signed_v<D> ? _mm256_packs_epi32(low, high)
+                                                   : _mm256_packus_epi32(low, high);
       const __m256i packed = _mm256_permute4x64_epi64(halves, 0b11011000);
       std::memcpy(reinterpret_cast<D*>(&v) + k * L, &packed, sizeof packed);
     }
