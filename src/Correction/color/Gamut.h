@@ -60,8 +60,13 @@ template <class Knee, class B>
     const B relative = distance * Select(distance < 0.f, toBlack, toWhite), square = relative * relative;
     return square * square;
   });
-  const B n = Sqrt(Sqrt(r + g + b)), inverse = 1.f / n;
-  const B factor = Select(n <= knee.start, 1.f, Select(n >= knee.end, inverse, knee(n, inverse)));
+  const B n4 = r + g + b;
+  const float start2 = knee.start * knee.start;
+  B factor = 1.f;
+  if (!All(n4 <= 0.999f * start2 * start2)) {  // often all lie before the knee after all
+    const B n = Sqrt(Sqrt(n4)), inverse = 1.f / n;
+    factor = Select(n <= knee.start, 1.f, Select(n >= knee.end, inverse, knee(n, inverse)));
+  }
   return PerChannel(distances, [&](const B& distance) { return Clamp(distance * factor + grey, 0.f, 1.f); });
 }
 
