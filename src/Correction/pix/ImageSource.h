@@ -38,9 +38,11 @@ class ImageSourceExpr : Dumpable {
     Reader& reader = FindReader(request.consumer);
     RowWindow<T, 1, 1, 1, Before, After> window;
     window.ahead = reader.ahead;
-    if constexpr (Before + After == 0 && sizeof(T) == 4)  // codes are prefetched by their kernel
+    // A single row of codes is prefetched by its kernel, and tall windows gain nothing.
+    if constexpr (Before + After < 4 && (Before + After > 0 || sizeof(T) == 4))
       if (reader.isTile && readers_.size() == 1)
-        PrefetchTile<false>(plane_.data, plane_.stride, reader.region, request.y);
+        for (std::int64_t k = 0; k <= request.after; ++k)
+          PrefetchTile<false>(plane_.data, plane_.stride, reader.region, request.y + k);
     for (std::int64_t k = -request.before; k <= request.after; ++k) window.Row(0, k) = Row(reader, request.y + k);
     return window;
   }
