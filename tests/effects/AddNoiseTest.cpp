@@ -118,6 +118,13 @@ struct AddNoiseTest : testing::Test {
 
 TEST_F(AddNoiseTest, ComputesEachStage) {
   Check("luminance");
+  for (const float strength : {0.75f, 1.f}) {
+    median = {1, strength};
+    Check("median alone");
+  }
+  median.reset();
+  luminanceParams.gain = 1e9f;
+  Check("noise beyond 32 bits");
   luminanceParams.gain = 1.7f;
   Check("gain");
   chrominanceParams = {0.9f, 0.3f, 0.5f, -0.7f, IsHalfPixelShift::No, IsHalfPixelShift::No};
