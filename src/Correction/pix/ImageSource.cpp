@@ -85,8 +85,8 @@ void ImageSourceExpr<T>::Pad(const Region& wanted, std::int64_t y, T* row) const
     for (std::int64_t x = x0; x < x1; ++x) row[x] = pixel[(x - x0) % n];
   };
   repeat(samples + image.x0, wanted.x0, begin);
-  // The processor itself reads ahead in whole rows, unless they are shorter than a page.
-  if (end - begin < image.GetWidth() || (end - begin) * std::int64_t(sizeof(T)) < 4096)
+  // The processor itself reads ahead in whole rows, unless they are shorter than two pages.
+  if (end - begin < image.GetWidth() || (end - begin) * std::int64_t(sizeof(T)) < 8192)
     PrefetchTile<false>(plane_.data, plane_.stride, {begin, image.y0, end, image.y1}, y);
   if (begin < end) std::copy(samples + begin, samples + end, row + begin);
   repeat(samples + image.x1 - n, end, wanted.x1);
