@@ -15,7 +15,7 @@ const Geometry kLinear = AxialGradient::Interpreted{{900, 800}, {0.8f, 0.6f}, 30
 const Geometry kRound =
     RadialGradient::Interpreted{{3000, 2000}, 900, {}, {}, kLuma, kAdd, std::array{1.f, 0.2f, -0.2f, 0.7f}, 2500, kAll};
 
-// Halved so many times.
+// Halved so many times. Each shape has its own, as in a host.
 std::shared_ptr<Orv::AbsoluteBitmapMask> MakeBitmap(int levels) {
   const auto bitmap = std::make_shared<ORVImage>(MakeGrey({0, 0, 6000 >> levels, 4000 >> levels}, Orv::kSampleType32f));
   Fill(*bitmap, [square = 200 >> levels](int x, int y, int) { return (x / square + y / square) % 2; });
@@ -39,20 +39,19 @@ Bench::Correction Paint(const Geometry& shape) {
 
 template <int levels>
 void PaintAllKinds(const ORVImage&, const Orv::Rect& rect, ORVImage&) {
-  static const auto bitmap = MakeBitmap(levels);
   static const auto reference = MakeReference();
   static ORVImage output = MakeImage(kAll, Orv::kSampleType32f, Orv::kSampleLayoutYA_Planar);
   static const std::vector<Geometry> geometries{
       Background::Interpreted{0},
       kLinear,
-      GeometryFromBitmap::Interpreted<Binary>{bitmap, levels, {}, kLuma, kAdd, kAll},
-      GeometryFromBitmap::Interpreted<Brush>{bitmap, levels, {}, kLuma, kAdd, kAll},
+      GeometryFromBitmap::Interpreted<Binary>{MakeBitmap(levels), levels, {}, kLuma, kAdd, kAll},
+      GeometryFromBitmap::Interpreted<Brush>{MakeBitmap(levels), levels, {}, kLuma, kAdd, kAll},
       HueMask::Interpreted{180, 200, 250, 280, 0, kLuma, kAdd, kAll},
-      Depth::Interpreted{0.1f, 0.3f, 0.6f, 0.9f, bitmap, levels, kLuma, kAdd, kAll},
+      Depth::Interpreted{0.1f, 0.3f, 0.6f, 0.9f, MakeBitmap(levels), levels, kLuma, kAdd, kAll},
       LuminosityMask::Interpreted{0.1f, 0.3f, 0.6f, 0.9f, kLuma, kIntersect, kAll},
-      GeometryFromBitmap::Interpreted<Polygon>{bitmap, levels, {}, kLuma, kAdd, kAll},
+      GeometryFromBitmap::Interpreted<Polygon>{MakeBitmap(levels), levels, {}, kLuma, kAdd, kAll},
       kRound,
-      GeometryFromBitmap::Interpreted<SemanticMask>{bitmap, levels, {}, kLuma, kAdd, kAll},
+      GeometryFromBitmap::Interpreted<SemanticMask>{MakeBitmap(levels), levels, {}, kLuma, kAdd, kAll},
   };
   Rasterize<2>(geometries, Orv::kMaskAndStrength, reference, output, 0, rect);
 }
