@@ -104,7 +104,7 @@ struct alignas(64) Strip {
   std::optional<float> commonLuma;  // where all pixels mean the same
   std::int64_t x, y;
   int width;           // whole batches
-  std::int64_t ahead;  // from a sample to that of the next strip
+  std::int64_t ahead;  // from a sample to that of the strip after the next
 };
 
 int RoundUp(std::int64_t width) { return int(Pix::Detail::CeilDivide(width, F32::kPixels)) * F32::kPixels; }
@@ -114,15 +114,15 @@ F32 Load(const T* values) {
   return Pix::LoadBatch<F32>(values);
 }
 
-// Fetches what the next strip will need in the place of a batch. Images are used once, so they are kept out of the
-// processor's larger caches: nine shapes with bitmaps of their own take a quarter less time.
+// Fetches what the strip after the next will need in the place of a batch. Images are used once, so they are kept out
+// of the processor's larger caches: nine shapes with bitmaps of their own take a quarter less time.
 template <class T>
-void FetchNext(const T* samples, const Strip& strip) {
+void Fetch(const T* samples, const Strip& strip) {
   for (int i = 0; i < F32::kPixels; i += 64 / int(sizeof(T))) __builtin_prefetch(samples + strip.ahead + i, 0, 0);
 }
 template <class T>
 F32 LoadOnce(const T* samples, const Strip& strip) {
-  FetchNext(samples, strip);
+  Fetch(samples, strip);
   return Load(samples);
 }
 
@@ -281,21 +281,21 @@ class PaintedMaskExpr {
     const float luma = background_ == 0 && !shapes_.empty() ? shapes_[0].luma : 0.5f;
     Strip strip;
     strip.y = y;
-    strip.ahead = x1 - x0 > kStripWidth ? kStripWidth : 0;  // a tile has no next strip
+    strip.ahead = x1 - x0 > kStripWidth ? 2 * kStripWidth : 0;  // a tile has one strip
     for (std::int64_t x = x0; x < x1; x += kStripWidth) {
       const std::int64_t end = std::min(x + kStripWidth, x1);
       strip.width = RoundUp(end - x);
       strip.x = std::max(x0, end - strip.width);
       strip.mask.fill(background_);
-      strip.luma.fill(luma);
+      if (strip.commonLuma != luma) strip.luma.fill(luma);
       strip.commonLuma = luma;
-      const auto fetchNext = [&](const auto&... planes) {
-        for (std::int64_t i = x; i < end; i += F32::kPixels) (FetchNext(planes.rows[0] + i, strip), ...);
+      const auto fetch = [&](const auto&... planes) {
+        for (std::int64_t i = x; i < end; i += F32::kPixels) (Fetch(planes.rows[0] + i, strip), ...);
       };
       if constexpr (hasStrength)
-        std::apply(fetchNext, target);
+        std::apply(fetch, target);
       else
-        fetchNext(target);
+        fetch(target);
       for (const Shape& shape : shapes_) Add<hasStrength>(shape, inputs, strip);
       Pix::Detail::ProcessPixels<F32::kPixels>(
           x, end, [&](std::int64_t column) { return Finish(strip, column - strip.x); }, target);
