@@ -118,7 +118,7 @@ struct AddNoiseTest : testing::Test {
 
 TEST_F(AddNoiseTest, ComputesEachStage) {
   Check("luminance");
-  for (const float strength : {0.75f, 1.f}) {
+  for (const float strength : {0.75f, 1.f, 1e9f}) {
     median = {1, strength};
     Check("median alone");
   }

@@ -127,8 +127,10 @@ void ApplyNoiseMapsAndDesaturate_throws(const ORVImage& in, const std::optional<
   const auto intensities = SampleMasks(masks);
 
   const float gain = luminanceParams.gain.value_or(1.f);
+  // A strength beyond its range may give colours that no code can hold.
+  const bool hasCodes = !medianParams || (medianParams->strength >= 0 && medianParams->strength <= 1);
   // Luminance noise alone, the same everywhere: among the other stages it would take half as long again.
-  if (intensities.empty() && !vignettingParams && !chrominanceParams && !saturation) {
+  if (hasCodes && intensities.empty() && !vignettingParams && !chrominanceParams && !saturation) {
     const auto layOver = [&](const auto& picture, const auto& smoothen) {
       const auto addNoise = [=, intensity = luminanceParams.intensity](const auto& at) {
         const Color original = smoothen(Plane<0>(at));
