@@ -287,7 +287,7 @@ class PaintedMaskExpr {
       strip.width = RoundUp(end - x);
       strip.x = std::max(x0, end - strip.width);
       strip.mask.fill(background_);
-      if (strip.commonLuma != luma) strip.luma.fill(luma);
+      if (hasStrength) strip.luma.fill(luma);
       strip.commonLuma = luma;
       const auto fetch = [&](const auto&... planes) {
         for (std::int64_t i = x; i < end; i += F32::kPixels) (Fetch(planes.rows[0] + i, strip), ...);
