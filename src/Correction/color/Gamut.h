@@ -63,7 +63,8 @@ template <class Knee, class B>
   const B n4 = r + g + b;
   const float start2 = knee.start * knee.start;
   B factor = 1.f;
-  if (!All(n4 <= 0.999f * start2 * start2)) {  // often all lie before the knee after all
+  // Often all lie before the knee after all, and clearly enough for rounding not to matter.
+  if (!All(n4 <= 0.999f * start2 * start2)) {
     const B n = Sqrt(Sqrt(n4)), inverse = 1.f / n;
     factor = Select(n <= knee.start, 1.f, Select(n >= knee.end, inverse, knee(n, inverse)));
   }
