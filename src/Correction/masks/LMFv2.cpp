@@ -118,6 +118,7 @@ F32 Load(const T* values) {
 // of the processor's larger caches: nine shapes with bitmaps of their own take a quarter less time.
 template <class T>
 void Fetch(const T* samples, const Strip& strip) {
+  if (strip.ahead == 0) return;  // a tile has one strip
   for (int i = 0; i < F32::kPixels; i += 64 / int(sizeof(T))) __builtin_prefetch(samples + strip.ahead + i, 0, 0);
 }
 template <class T>
@@ -281,7 +282,7 @@ class PaintedMaskExpr {
     const float luma = background_ == 0 && !shapes_.empty() ? shapes_[0].luma : 0.5f;
     Strip strip;
     strip.y = y;
-    strip.ahead = x1 - x0 > kStripWidth ? 2 * kStripWidth : 0;  // a tile has one strip
+    strip.ahead = x1 - x0 > kStripWidth ? 2 * kStripWidth : 0;
     for (std::int64_t x = x0; x < x1; x += kStripWidth) {
       const std::int64_t end = std::min(x + kStripWidth, x1);
       strip.width = RoundUp(end - x);

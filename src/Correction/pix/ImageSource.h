@@ -38,7 +38,8 @@ class ImageSourceExpr : Dumpable {
     Reader& reader = FindReader(request.consumer);
     RowWindow<T, 1, 1, 1, Before, After> window;
     window.ahead = reader.ahead;
-    // A single row of codes is prefetched by its kernel, and tall windows gain nothing.
+    // A single row of codes is prefetched by its kernel, and tall windows gain nothing. Others may move on by several
+    // rows at once.
     if constexpr (Before + After < 4 && (Before + After > 0 || sizeof(T) == 4))
       if (reader.isTile && readers_.size() == 1)
         for (std::int64_t k = 0; k <= request.after; ++k)
