@@ -26,17 +26,25 @@ TEST(Arranging, LeavesThePartsOfAZipAloneThatAreNotRead) {
   EXPECT_EQ(narrow.samples, alone.samples);
 }
 
-TEST(Arranging, RefusesToReadAComputedNodeAtTwoScales) {
-  Plane<float> in({0, 0, 40, 20}, [](int x, int y) { return x + y; }), a({0, 0, 20, 10}, -1.f), b(a.region);
+// By two kernels, and by one over two paths.
+TEST(Arranging, ReadsANodeAtTwoScales) {
+  Plane<float> in({0, 0, 40, 20}, [](int x, int y) { return x + y * y; }), same({0, 0, 20, 10}), half(same.region),
+      both(same.region);
   const auto run = [&](auto source) {
-    ProcessRegion(Zip(source, Toolbox::Down1<Toolbox::AntiAliasing::kOff>(source)),
-                  Zip(a.Destination(), b.Destination()));
+    const auto sum = Kernel<F16, {.margin = MarginV<1>}>(Zip(source, MakeGroup<2, 2>(source)), [](const auto& at) {
+      return std::get<0>(at(0, 1)) - std::get<1>(at(0, -1)).v[1][0];
+    });
+    ProcessRegion(Zip(sum, source, Toolbox::Down1<Toolbox::AntiAliasing::kOff>(source)),
+                  Zip(both.Destination(), same.Destination(), half.Destination()));
+    for (int y = 0; y < 10; ++y)
+      for (int x = 0; x < 20; ++x) {
+        ASSERT_EQ(same(x, y), in(x, y)) << x << " " << y;
+        ASSERT_EQ(half(x, y), (in(2 * x, 2 * y) + in(2 * x, 2 * y + 1)) / 2 + 0.5f) << x << " " << y;
+        ASSERT_EQ(both(x, y), in(x, y + 1) - in.At(2 * x, 2 * y - 1)) << x << " " << y;
+      }
   };
-  EXPECT_THROW(run(Kernel<F16>(in.Source(), [](const auto& at) { return at(); })), Detail::Exception);
-  EXPECT_EQ(a(0, 0), -1);
-  run(in.Source());  // an image can be
-  EXPECT_EQ(a(5, 3), 8);
-  EXPECT_EQ(b(5, 3), 17);
+  run(in.Source());
+  run(Kernel<F16>(in.Source(), [](const auto& at) { return at(); }));
 }
 
 // A zip of like planes is worth as much as a kernel that computes them all.

@@ -42,7 +42,7 @@ TEST(PixMemory, IsSomeRowsNeverAPicture) {
   EXPECT_LT(KeptRows(picture, Toolbox::BlurWithRadius(MakeLink(source), 9.f)), 27);
   EXPECT_LT(KeptRows(picture, Toolbox::UpLevels(5, Toolbox::DownLevels<Toolbox::AntiAliasing::kOn>(5, source))), 60);
 
-  // Two consumers that read the image 200 rows apart: no ring spans the gap between them.
+  // Two consumers that read the image 200 rows apart: the rows between them are not kept.
   const auto near = Kernel<F16, {.margin = MarginH<1>}>(source, [](const auto& at) { return at(-1); });
   auto far = MakeLink(Kernel<F16, {.margin = MarginH<1>}>(source, [](const auto& at) { return at(1); }));
   for (int i = 0; i < 10; ++i)

@@ -273,11 +273,10 @@ class PaintedMaskExpr {
     const auto strip = std::min<std::int64_t>(wanted.GetWidth(), kStripWidth);
     inputs_->Init({wanted, Pix::Widen(wanted, RoundUp(strip)), run, this});
   }
-  InputRows ReadInput(std::int64_t y) const { return inputs_->Rows<0, 0>({y, 0, 0, this}); }
 
   template <class Target>
   void ProcessRow(std::int64_t x0, std::int64_t x1, std::int64_t y, const Target& target) const {
-    const InputRows inputs = ReadInput(y);
+    const InputRows inputs = inputs_->Rows<0, 0>({y, 0, 0, this});
     // Where nothing is masked, any brightness will do: that of the first shape needs no blending.
     const float luma = background_ == 0 && !shapes_.empty() ? shapes_[0].luma : 0.5f;
     Strip strip;

@@ -86,7 +86,7 @@ class UnzipSourceExpr : Dumpable {
 
   void Init(const Request& request) {
     if constexpr (requires { input_->template Part<i>(); })
-      input_->template Part<i>()->Init(request);  // the other parts are not read, and would wait for it
+      input_->template Part<i>()->Init(request);  // the other parts are not read
     else
       input_->Init(request);
   }

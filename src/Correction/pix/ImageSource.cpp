@@ -39,17 +39,12 @@ void ImageSourceExpr<T>::Init(const Request& request) {
   reader.isCopied = leavesColumns || (leavesRows && plane_.padding == Padding::kZero) ||
                     SharePlaces(request.height, plane_.stride * std::int64_t(sizeof(T)));
   reader.isTile = IsTile<T>(wanted) && !reader.isCopied;
+  reader.row = wanted.y0;
   if (!IsTile<T>(wanted))
     reader.ahead = kImageBytesAhead / std::int64_t(sizeof(T));
   else
     reader.ahead = reader.isCopied ? 0 : kTileRowsAhead * plane_.stride;
-  reader.rows.Register(request.consumer, {request.height, request.first, request.last}, wanted);
-
-  // Readers behind this one find their rows in the cache. While they compute, they prefetch what it will read next.
-  reader.last = request.last;
-  for (Reader& other : readers_)
-    if (other.last < reader.last && !other.isCopied && !other.isTile)
-      other.ahead = (std::int64_t(reader.last - other.last) + kTileRowsAhead) * plane_.stride;
+  reader.rows.Register(request.firstRow, request.height, {wanted.x0, reader.firstRow, wanted.x1, reader.endRow});
 }
 
 template <class T>
@@ -57,12 +52,19 @@ void ImageSourceExpr<T>::PreferredInputRegion(const Region&) {
   throw Exception("Image source was used like a ruler");
 }
 
+// Readers behind another one find their rows in the cache. While they compute, they prefetch what it will read next.
+template <class T>
+void ImageSourceExpr<T>::MoveOn(Reader& reader, std::int64_t row) const {
+  if (!reader.isCopied && !reader.isTile)
+    for (const Reader& other : readers_)
+      if (other.row > reader.row && !other.run.expired())
+        reader.ahead = std::max(reader.ahead, (other.row - reader.row + kTileRowsAhead) * plane_.stride);
+  reader.row = row;
+}
+
 template <class T>
 const T* ImageSourceExpr<T>::CopiedRow(Reader& reader, std::int64_t y) const {
-  reader.rows.Need(y, y, [&](std::int64_t next) {
-    Pad(reader.region, next, reader.rows.template Row<T>(next));
-    return 1;
-  });
+  reader.rows.Need(y, 1, [&](std::int64_t next) { Pad(reader.region, next, reader.rows.template Row<T>(next)); });
   return reader.rows.template Row<T>(y);
 }
 

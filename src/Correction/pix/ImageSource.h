@@ -24,7 +24,7 @@ struct ImagePlane {
 namespace Detail {
 
 // Reads an image in place. A consumer that reaches over its left or right end gets copies of the rows, with their
-// ends padded, and each consumer gets its own: two that are far apart would otherwise need a ring that spans the gap.
+// ends padded, and each consumer gets its own: for two that are far apart, the rows between would be kept.
 template <class T>
 class ImageSourceExpr : Dumpable {
  public:
@@ -37,6 +37,7 @@ class ImageSourceExpr : Dumpable {
   auto Rows(const RowRequest& request) {
     Reader& reader = FindReader(request.consumer);
     RowWindow<T, 1, 1, 1, Before, After> window;
+    if (readers_.size() > 1) MoveOn(reader, request.y + request.after);
     window.ahead = reader.ahead;
     // A single row of codes is prefetched by its kernel, and tall windows gain nothing. Others may move on by several
     // rows at once.
@@ -61,7 +62,7 @@ class ImageSourceExpr : Dumpable {
     Region region{};
     std::int64_t firstRow = 0, endRow = 0;  // the nearest of these is read in the place of all others
     bool isCopied = false, isTile = false;
-    double last = 0;         // row that it reads while the graph produces row 0
+    std::int64_t row = 0;    // the last that it has read
     std::int64_t ahead = 0;  // how far from a sample lies one that should be prefetched
     RowCache rows{{sizeof(T)}};
   };
@@ -74,6 +75,7 @@ class ImageSourceExpr : Dumpable {
     y = std::clamp(y, reader.firstRow, reader.endRow - 1);
     return reader.isCopied ? CopiedRow(reader, y) : plane_.data + y * plane_.stride;
   }
+  void MoveOn(Reader& reader, std::int64_t row) const;
   const T* CopiedRow(Reader& reader, std::int64_t y) const;
   void Pad(const Region& region, std::int64_t y, T* row) const;
 

@@ -6,8 +6,8 @@
 #include "pix/ImageSource.h"
 #include "pix/Run.h"
 
-// Most graphs never hold more than some rows. Where a part of a graph is read at another pace than the rest, its result
-// is computed first and kept as a picture.
+// Most graphs never hold more than some rows. Where one run would read far more than it makes, a part of the graph is
+// computed first and kept as a picture.
 
 namespace Pix {
 
@@ -129,7 +129,7 @@ class KeptSourceExpr : Dumpable {
 
 // Computes a source once, before the first row that reads it, and keeps the result: as much of `picture` as is read,
 // whose edge is repeated beyond. The nodes below run by themselves, so the rest of the graph can't read them too; it
-// can read what is kept, at any scale.
+// can read what is kept.
 template <class Source>
 auto Keep(std::shared_ptr<Source> source, const Region& picture = kEverywhere) {
   return std::make_shared<Detail::KeptSourceExpr<Source>>(std::move(source), picture);

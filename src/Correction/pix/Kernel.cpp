@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <cmath>
 #include <string_view>
 
 namespace Pix::Detail {
@@ -13,40 +12,24 @@ void KernelNode::Join(const std::shared_ptr<Run>& run) {
   if (current) throw Exception("A node can't be read by two runs at once.");
   run_ = run;
   region_ = loaded_ = {};
-  scale_ = 0;
-  fresh_ = last_ = -std::numeric_limits<double>::infinity();
   cache_.Clear();
 }
 
 std::optional<Request> KernelNode::Accept(const Request& request) {
   Join(request.run);
-  // Rows are kept for consumers that move through them together.
-  if (scale_ != 0 && std::abs(request.scale / scale_ - 1) > 1e-6)
-    throw Exception("A computed node can't be read at two scales. Keep its rows, or compute it twice.");
-  scale_ = request.scale;
-  const auto known = std::tuple(region_, fresh_, last_);
+  const Region known = region_;
   region_ = Union(region_, request.region);
   loaded_ = Union(loaded_, request.loaded);
-  fresh_ = std::max(fresh_, request.fresh);
-  last_ = std::max(last_, request.last);
-  cache_.Register(request.consumer, {request.height + ahead_, request.first, request.last + double(ahead_)}, loaded_);
-  if (known == std::tuple(region_, fresh_, last_)) return {};
-
-  const double start = (double(region_.y0) - last_) / request.scale;
-  request.run->firstRow = std::min(request.run->firstRow, std::int64_t(std::floor(start)));
-  return ForInput({region_, {}, request.run, this, 1, 0, fresh_, last_, request.scale});
+  cache_.Register(request.firstRow, request.height + ahead_, loaded_);
+  if (region_ == known) return {};
+  return ForInput(region_, request.run, cache_.GetNext());
 }
 
-Request KernelNode::ForInput(const Request& wanted) const {
-  Request need = wanted;
-  need.region = Inflate(wanted.region, margin_);
-  need.loaded = Widen(need.region, margin_.left + batchWidth_ + margin_.right);
-  need.consumer = this;
-  need.height = margin_.top + 1 + ahead_ + margin_.bottom;
-  need.first = wanted.fresh - double(margin_.top);
-  need.fresh = wanted.fresh + double(margin_.bottom);
-  need.last = wanted.last + double(ahead_ + margin_.bottom);
-  return need;
+Request KernelNode::ForInput(const Region& wanted, const std::shared_ptr<Run>& run, const std::int64_t& row) const {
+  const Region region = Inflate(wanted, margin_);
+  const Region loaded = Widen(region, margin_.left + batchWidth_ + margin_.right);
+  const auto firstRow = [this, &row] { return row - margin_.top; };
+  return {region, loaded, run, this, firstRow, margin_.top + 1 + ahead_ + margin_.bottom};
 }
 
 std::string KernelNode::Describe(const char* kind, const char* stored, const char* value, int vectors,

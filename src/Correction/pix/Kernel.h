@@ -74,7 +74,7 @@ struct ResultOfRow<Result, 1> {
 class KernelNode : protected Dumpable {
  public:
   // Whether its rows are kept in this run, since other nodes read them.
-  bool IsRead() const { return scale_ != 0; }
+  bool IsRead() const { return !region_.IsEmpty(); }
 
  protected:
   KernelNode(const std::source_location& place, const Margin& margin, const RowCache::Layout& layout, int rowsAtOnce,
@@ -88,8 +88,8 @@ class KernelNode : protected Dumpable {
   // before: a node that is reached over many paths would otherwise pass on each of them.
   std::optional<Request> Accept(const Request& request);
 
-  // What the kernel reads to compute what is wanted of it.
-  Request ForInput(const Request& wanted) const;
+  // What the kernel reads to compute what is wanted of it. `row` always holds the row that it computes next.
+  Request ForInput(const Region& wanted, const std::shared_ptr<Run>& run, const std::int64_t& row) const;
 
   std::string Describe(const char* kind, const char* stored, const char* value, int vectors, int lanes) const;
 
@@ -103,8 +103,6 @@ class KernelNode : protected Dumpable {
 
  private:
   std::weak_ptr<Run> run_;
-  double scale_;         // of all consumers, or 0 before the first
-  double fresh_, last_;  // the highest of all consumers
 };
 
 // Stands for the input of a kernel that makes its pixels from their coordinates alone.
@@ -165,8 +163,7 @@ class KernelSourceExpr : public KernelNode {
   template <int Before, int After>
   auto Rows(const RowRequest& request) {
     const std::int64_t last = region_.y1 - 1;  // nothing below is read
-    cache_.Need(request.y - request.before, std::min(request.y + request.after, last),
-                [this](std::int64_t y) { return ComputeRows(y); });
+    cache_.Need(std::min(request.y + request.after, last), kRowsAtOnce, [this](std::int64_t y) { ComputeRows(y); });
     RowWindow<Stored, P, Nc, Nr, Before, After> window;
     for (std::int64_t k = -request.before; k <= request.after; ++k)
       for (int plane = 0; plane < P; ++plane)
@@ -181,14 +178,12 @@ class KernelSourceExpr : public KernelNode {
   {
     Join(run);
     if (IsRead()) return Init({wanted, Widen(wanted, F16::kPixels), run, this});
-    input_->Init(ForInput({wanted, {}, run, this}));
-  }
-  Window ReadInput(std::int64_t y) const {
-    return input_->template Rows<kReach.top, kReach.bottom>({y, margin_.top, margin_.bottom + ahead_, this});
+    input_->Init(ForInput(wanted, run, run->row));
   }
   template <class Target>
   void ProcessRow(std::int64_t x0, std::int64_t x1, std::int64_t y, const Target& target) const {
-    const Window window = ReadInput(y);
+    const Window window =
+        input_->template Rows<kReach.top, kReach.bottom>({y, margin_.top, margin_.bottom + ahead_, this});
     const LocalFunction f = function_;
     ProcessPixels<B::kPixels>(x0, x1, [&](std::int64_t x) { return f(At{window, x, y}); }, target);
   }
@@ -200,12 +195,8 @@ class KernelSourceExpr : public KernelNode {
   }
 
  private:
-  // Returns the number of rows. A function of its own: inlined, the code of a deep graph would grow without end.
-  [[gnu::noinline]] int ComputeRows(std::int64_t y) {
-    if (y < region_.y0) {  // nobody reads it, but the inputs must keep step
-      ReadInput(y);
-      return 1;
-    }
+  // A function of its own: inlined, the code of a deep graph would grow without end.
+  [[gnu::noinline]] void ComputeRows(std::int64_t y) {
     if constexpr (kRowsAtOnce == 1) {
       ProcessRow(region_.x0, region_.x1, y, TargetRow(y));
       cache_.FillRow(y, region_.x1);
@@ -215,7 +206,6 @@ class KernelSourceExpr : public KernelNode {
       ProcessRow(region_.x0, region_.x1, y, targets);
       for (int i = 0; i < kRowsAtOnce; ++i) cache_.FillRow(y + i, region_.x1);
     }
-    return kRowsAtOnce;
   }
   auto TargetRow(std::int64_t y) const {
     std::array<RowTarget<Stored, Nc, Nr>, P> targets;

@@ -10,35 +10,25 @@ namespace Pix {
 namespace Detail {
 
 Request ScaleUp(Request request, std::int64_t nx, std::int64_t ny) {
-  const double n = double(ny);
   request.region = ScaleUpRegion(request.region, nx, ny);
   request.loaded = ScaleUpRegion(request.loaded, nx, ny);
+  request.firstRow = [firstRow = std::move(request.firstRow), ny] { return firstRow() * ny; };
   request.height *= ny;
-  request.first *= n;
-  request.fresh *= n;
-  request.last = request.last * n + (n - 1);
-  request.scale *= n;
   return request;
 }
 
 Request ScaleDown(Request request, std::int64_t nx, std::int64_t ny) {
-  const double n = double(ny);
   request.region = ScaleDownRegion(request.region, nx, ny);
   request.loaded = ScaleDownRegion(request.loaded, nx, ny);
+  request.firstRow = [firstRow = std::move(request.firstRow), ny] { return FloorDivide(firstRow(), ny); };
   request.height = CeilDivide(request.height - 1, ny) + 1;
-  request.first = (request.first - (n - 1)) / n;
-  request.fresh /= n;
-  request.last /= n;
-  request.scale /= n;
   return request;
 }
 
 Request Move(Request request, std::int64_t dx, std::int64_t dy) {
   request.region = Inflate(request.region, {-dx, -dy, dx, dy});
   request.loaded = Inflate(request.loaded, {-dx, -dy, dx, dy});
-  request.first += double(dy);
-  request.fresh += double(dy);
-  request.last += double(dy);
+  request.firstRow = [firstRow = std::move(request.firstRow), dy] { return firstRow() + dy; };
   return request;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <iosfwd>
 #include <memory>
 #include <string>
@@ -16,26 +17,23 @@ namespace Pix::Detail {
 //   auto Rows<Before, After>(const RowRequest&)   a window of rows (Window.h)
 //   void Dump(consumer, out)                      the node and its inputs as Graphviz lines
 
-// A run of a graph, from its registration to its last row. All nodes keep step with the row y that the graph produces:
-// so each makes its rows in order, each row once, and needs to keep few. To let them all begin with their first row, a
-// run begins above its region, at `firstRow`.
+// A run of a graph, from its registration to its last row.
 struct Run {
-  std::int64_t firstRow;
-  std::shared_ptr<const void> call;  // that a run belongs to: those within it (Keep.h) share it
+  std::int64_t row;                  // the one that it produces now
+  std::shared_ptr<const void> call;  // that it belongs to: those within it (Keep.h) share it
 };
 
-// What a consumer will read of a node: `region` in all, `height` rows at a time. While the graph produces its row y,
-// these lie between y * scale + first and y * scale + last; those before y * scale + fresh have been read before.
-// A kernel that reads two rows above its own and one below has first = -2, fresh = last = 1 and height = 4. One that
-// halves a picture reads the rows 2y and 2y + 1: scale = 2, first = fresh = 0, last = 1 and height = 2.
+// Tells, at any time of a run, the first row that a consumer may still read.
+using FirstRow = std::function<std::int64_t()>;
+
+// What a consumer will read of a node: `region` in all, `height` rows at a time, from top to bottom.
 struct Request {
   Region region;
   Region loaded;  // wider where the region is narrower than a batch; what it gets there does not matter
   std::shared_ptr<Run> run;
   const void* consumer;
+  FirstRow firstRow = [&row = run->row] { return row; };  // of a consumer that ends the graph
   std::int64_t height = 1;
-  double first = 0, fresh = 0, last = 0;
-  double scale = 1;
 };
 // What a request for pixels of nx by ny samples means for the samples, and the other way round.
 Request ScaleUp(Request request, std::int64_t nx, std::int64_t ny);

@@ -1,7 +1,6 @@
 #include "pix/RowCache.h"
 
 #include <algorithm>
-#include <cmath>
 #include <new>
 
 namespace Pix::Detail {
@@ -14,9 +13,11 @@ std::int64_t SpreadRows(std::int64_t bytes) { return (CeilDivide(bytes, kCacheLi
 
 void RowCache::Free::operator()(std::byte* p) const { ::operator delete[](p, std::align_val_t(kCacheLine)); }
 
-void RowCache::Register(const void* consumer, const Window& window, const Region& region) {
-  consumers_[consumer] = window;
+void RowCache::Register(const FirstRow& firstRow, std::int64_t height, const Region& region) {
+  consumers_.push_back(firstRow);
+  height_ = std::max(height_, height);
   region_ = region;
+  oldest_ = next_ = region.y0;
 }
 
 void RowCache::FillRow(std::int64_t y, std::int64_t x) {
@@ -28,20 +29,25 @@ void RowCache::FillRow(std::int64_t y, std::int64_t x) {
     }
 }
 
-// Left until the first row is wanted: by then all consumers have registered.
-void RowCache::Allocate(std::int64_t firstRow) {
-  if (consumers_.empty()) throw Exception("VeredUzezoderar internal error in cache init.");
-  auto [height, first, last] = consumers_.begin()->second;
-  for (const auto& [consumer, window] : consumers_) {
-    first = std::min(first, window.first);
-    last = std::max(last, window.last);
+void RowCache::FindPlaces(int count) {
+  const auto mayReadOldest = [this](const FirstRow& firstRow) { return firstRow() <= oldest_; };
+  while (oldest_ + std::int64_t(places_.size()) < next_ + count) {
+    if (oldest_ == next_ || std::any_of(consumers_.begin(), consumers_.end(), mayReadOldest)) {
+      AddPlaces(count);
+    } else {
+      std::rotate(places_.begin(), places_.begin() + 1, places_.end());
+      ++oldest_;
+    }
   }
-  const double span = last - first + 0.01;  // thirds of a row are not exact
-  rowCount_ = consumers_.size() == 1 ? height : std::int64_t(std::floor(span)) + 1;
-  next_ = firstRow;
+}
+
+void RowCache::AddPlaces(int count) {
+  if (consumers_.empty()) throw Exception("VeredUzezoderar internal error in cache init.");
+  const std::int64_t kept = next_ - oldest_, added = std::max(height_ - kept, kept / 16 + count);
   pitch_ = SpreadRows(region_.GetWidth() * layout_.columns * std::int64_t(layout_.sampleSize));
-  const std::size_t size = std::size_t(pitch_ * layout_.planes * layout_.rows * rowCount_);
-  samples_.reset(new (std::align_val_t(kCacheLine)) std::byte[size]);
+  const std::int64_t size = pitch_ * layout_.planes * layout_.rows;
+  blocks_.emplace_back(new (std::align_val_t(kCacheLine)) std::byte[std::size_t(size * added)]);
+  for (std::int64_t i = 0; i < added; ++i) places_.push_back(blocks_.back().get() + i * size);
 }
 
 }  // namespace Pix::Detail

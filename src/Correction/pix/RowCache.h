@@ -3,9 +3,9 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
-#include <unordered_map>
+#include <vector>
 
-#include "pix/Region.h"
+#include "pix/Node.h"
 
 namespace Pix::Detail {
 
@@ -13,8 +13,8 @@ namespace Pix::Detail {
 // the same few places of the processor's cache.
 std::int64_t SpreadRows(std::int64_t bytes);
 
-// The rows that a node keeps for its consumers: a ring as high as the tallest window that they read together,
-// never a picture. Rows are addressed like those of an image, by absolute columns.
+// The rows of a node, from top to bottom. Each takes the place of an older one that nobody will read any more, so there
+// are only a few at a time. They are addressed like those of an image, by absolute columns.
 class RowCache {
  public:
   // A pixel may be several planes, and on each several columns by several rows of samples.
@@ -24,25 +24,19 @@ class RowCache {
   };
   explicit RowCache(const Layout& layout) : layout_(layout) {}
 
-  // What a consumer reads at a time: `height` rows, between y + first and y + last while the graph produces row y,
-  // counted in rows of this node.
-  struct Window {
-    std::int64_t height;
-    double first, last;
-  };
-  // All consumers together read `region`. One that registers again reads its new window only: it computes each of its
-  // rows once, as early as anybody needs it.
-  void Register(const void* consumer, const Window& window, const Region& region);
+  // A consumer reads `height` rows at a time; all together read `region`.
+  void Register(const FirstRow& firstRow, std::int64_t height, const Region& region);
   void Clear() { *this = RowCache(layout_); }
 
-  // Makes sure that these rows are there. Rows are made in order: `make(y)` makes row y, or several from there on, and
-  // returns their number.
+  const std::int64_t& GetNext() const { return next_; }  // always the row to be made next
+
+  // Makes sure that the rows up to `last` are there. They are made in order: `make(y)` makes `count` of them from y on.
   template <class Make>
-  void Need(std::int64_t first, std::int64_t last, const Make& make) {
-    if (!samples_) Allocate(first);
-    if (std::max(first, region_.y0) < next_ - rowCount_)
-      throw Exception("A row was needed again that had been given up.");
-    while (next_ <= last) next_ += make(next_);
+  void Need(std::int64_t last, int count, const Make& make) {
+    for (; next_ <= last; next_ += count) {
+      FindPlaces(count);
+      make(next_);
+    }
   }
 
   // Fills a row that was made up to column x: its last pixel is repeated.
@@ -51,9 +45,8 @@ class RowCache {
   // Where sample column 0 of the frame would be, in one of the sample rows of row y.
   template <class T>
   T* Row(std::int64_t y, int plane = 0, int part = 0) const {
-    const std::int64_t place = y - FloorDivide(y, rowCount_) * rowCount_;
-    const std::int64_t row = (place * layout_.planes + plane) * layout_.rows + part;
-    return reinterpret_cast<T*>(samples_.get() + row * pitch_) - region_.x0 * layout_.columns;
+    std::byte* const samples = places_[std::size_t(y - oldest_)] + (plane * layout_.rows + part) * pitch_;
+    return reinterpret_cast<T*>(samples) - region_.x0 * layout_.columns;
   }
 
  private:
@@ -61,15 +54,17 @@ class RowCache {
     void operator()(std::byte* p) const;
   };
 
-  void Allocate(std::int64_t firstRow);
+  void FindPlaces(int count);  // for the rows to be made next
+  void AddPlaces(int count);   // side by side: at first for the tallest window, then for a sixteenth more each time
 
   Layout layout_;
-  std::unordered_map<const void*, Window> consumers_;
+  std::vector<FirstRow> consumers_;
   Region region_;
-  std::int64_t rowCount_ = 0;
-  std::int64_t next_ = 0;   // the row to be made next
-  std::int64_t pitch_ = 0;  // bytes between sample rows
-  std::unique_ptr<std::byte[], Free> samples_;
+  std::int64_t height_ = 0;             // of the tallest window
+  std::int64_t oldest_ = 0, next_ = 0;  // the first row that is there, and the one to be made next
+  std::int64_t pitch_ = 0;              // bytes between sample rows
+  std::vector<std::byte*> places_;      // of the rows from the oldest on, and of some to come
+  std::vector<std::unique_ptr<std::byte[], Free>> blocks_;
 };
 
 }  // namespace Pix::Detail

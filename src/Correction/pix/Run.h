@@ -42,16 +42,13 @@ template <class Source, class Destination>
 void CopyRow(Source& source, const Destination& destination, std::int64_t y) {
   const Region region = destination.GetRegion();
   const auto window = source.template Rows<0, 0>({y, 0, 0, &destination});
-  if (y >= region.y0) TakeRow(destination, window, region.x0, region.x1, y);
+  TakeRow(destination, window, region.x0, region.x1, y);
 }
 template <class Source, class Destination>
 void ProduceRow(Source& source, const Destination& destination, std::int64_t y) {
   if constexpr (IsKernel<Source> && HasRows<Destination>) {
     const Region region = destination.GetRegion();
-    if (y < region.y0)  // nobody reads it, but the inputs must keep step
-      source.ReadInput(y);
-    else
-      source.ProcessRow(region.x0, region.x1, y, destination.Row(y));
+    source.ProcessRow(region.x0, region.x1, y, destination.Row(y));
   } else {
     CopyRow(source, destination, y);
   }
@@ -74,7 +71,7 @@ void ProduceRow(ZipSourceExpr<Picture, Counted>& source, const ZipDestinationExp
   auto& picture = *source.template Part<0>();
   const auto& output = *destination.template Part<0>();
   if constexpr (IsKernel<Picture>)
-    if (picture.IsRead()) return CopyRow(picture, output, y);  // its input may have moved on
+    if (picture.IsRead()) return CopyRow(picture, output, y);  // it has been computed
   ProduceRow(picture, output, y);
 }
 
@@ -90,7 +87,7 @@ void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<
   if (region.IsEmpty()) return;
   const auto run = std::make_shared<Detail::Run>(region.y0, call);
   Detail::InitRows(*source, *destination, run);
-  for (std::int64_t y = run->firstRow; y < region.y1; ++y) Detail::ProduceRow(*source, *destination, y);
+  for (std::int64_t& y = run->row; y < region.y1; ++y) Detail::ProduceRow(*source, *destination, y);
 }
 
 // A kernel behind a link writes straight into a destination too.
