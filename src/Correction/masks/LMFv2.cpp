@@ -114,12 +114,10 @@ F32 Load(const T* values) {
   return Pix::LoadBatch<F32>(values);
 }
 
-// Fetches what the strip after the next will need in the place of a batch. Images are used once, so they are kept out
-// of the processor's larger caches: nine shapes with bitmaps of their own take a quarter less time.
+// Fetches what the strip after the next will need in the place of a batch.
 template <class T>
 void Fetch(const T* samples, const Strip& strip) {
-  if (strip.ahead == 0) return;  // a tile has one strip
-  for (int i = 0; i < F32::kPixels; i += 64 / int(sizeof(T))) __builtin_prefetch(samples + strip.ahead + i, 0, 0);
+  if (strip.ahead != 0) Pix::PrefetchOnce<F32::kPixels>(samples + strip.ahead);  // a tile has one strip
 }
 template <class T>
 F32 LoadOnce(const T* samples, const Strip& strip) {

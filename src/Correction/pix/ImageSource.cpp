@@ -29,37 +29,26 @@ void ImageSourceExpr<T>::Init(const Request& request) {
   reader.region = Union(reader.region, request.loaded);
 
   const Region &wanted = reader.region, &image = plane_.region;
-  reader.firstRow = wanted.y0, reader.endRow = wanted.y1;
+  reader.top = wanted.y0, reader.bottom = wanted.y1;
   if (plane_.padding == Padding::kRepeatEdge) {
-    reader.firstRow = std::clamp(wanted.y0, image.y0, image.y1 - 1);
-    reader.endRow = std::clamp(wanted.y1, image.y0 + 1, image.y1);
+    reader.top = std::clamp(wanted.y0, image.y0, image.y1 - 1);
+    reader.bottom = std::clamp(wanted.y1, image.y0 + 1, image.y1);
   }
   const bool leavesColumns = wanted.x0 < image.x0 || wanted.x1 > image.x1;
   const bool leavesRows = wanted.y0 < image.y0 || wanted.y1 > image.y1;
   reader.isCopied = leavesColumns || (leavesRows && plane_.padding == Padding::kZero) ||
                     SharePlaces(request.height, plane_.stride * std::int64_t(sizeof(T)));
   reader.isTile = IsTile<T>(wanted) && !reader.isCopied;
-  reader.row = wanted.y0;
   if (!IsTile<T>(wanted))
     reader.ahead = kImageBytesAhead / std::int64_t(sizeof(T));
   else
     reader.ahead = reader.isCopied ? 0 : kTileRowsAhead * plane_.stride;
-  reader.rows.Register(request.firstRow, request.height, {wanted.x0, reader.firstRow, wanted.x1, reader.endRow});
+  reader.rows.Register(request.firstRow, request.height, {wanted.x0, reader.top, wanted.x1, reader.bottom});
 }
 
 template <class T>
 void ImageSourceExpr<T>::PreferredInputRegion(const Region&) {
   throw Exception("Image source was used like a ruler");
-}
-
-// Readers behind another one find their rows in the cache. While they compute, they prefetch what it will read next.
-template <class T>
-void ImageSourceExpr<T>::MoveOn(Reader& reader, std::int64_t row) const {
-  if (!reader.isCopied && !reader.isTile)
-    for (const Reader& other : readers_)
-      if (other.row > reader.row && !other.run.expired())
-        reader.ahead = std::max(reader.ahead, (other.row - reader.row + kTileRowsAhead) * plane_.stride);
-  reader.row = row;
 }
 
 template <class T>

@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "pix/Prefetch.h"
 #include "pix/RowCache.h"
 #include "pix/Window.h"
 
@@ -37,7 +38,6 @@ class ImageSourceExpr : Dumpable {
   auto Rows(const RowRequest& request) {
     Reader& reader = FindReader(request.consumer);
     RowWindow<T, 1, 1, 1, Before, After> window;
-    if (readers_.size() > 1) MoveOn(reader, request.y + request.after);
     window.ahead = reader.ahead;
     // A single row of codes is prefetched by its kernel, and tall windows gain nothing. Others may move on by several
     // rows at once.
@@ -60,9 +60,8 @@ class ImageSourceExpr : Dumpable {
     const void* consumer;
     std::weak_ptr<const Run> run;
     Region region{};
-    std::int64_t firstRow = 0, endRow = 0;  // the nearest of these is read in the place of all others
+    std::int64_t top = 0, bottom = 0;  // beyond these rows the nearest of them is read
     bool isCopied = false, isTile = false;
-    std::int64_t row = 0;    // the last that it has read
     std::int64_t ahead = 0;  // how far from a sample lies one that should be prefetched
     RowCache rows{{sizeof(T)}};
   };
@@ -72,10 +71,9 @@ class ImageSourceExpr : Dumpable {
     throw Exception("An image source was read by a consumer that had not registered.");
   }
   const T* Row(Reader& reader, std::int64_t y) const {
-    y = std::clamp(y, reader.firstRow, reader.endRow - 1);
+    y = std::clamp(y, reader.top, reader.bottom - 1);
     return reader.isCopied ? CopiedRow(reader, y) : plane_.data + y * plane_.stride;
   }
-  void MoveOn(Reader& reader, std::int64_t row) const;
   const T* CopiedRow(Reader& reader, std::int64_t y) const;
   void Pad(const Region& region, std::int64_t y, T* row) const;
 

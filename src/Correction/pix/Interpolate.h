@@ -154,7 +154,7 @@ std::array<B, n> SampleCodes(const std::array<ImagePlane<T>, n>& planes, const B
       continue;
     }
     // Neighbours read in many rows, which the processor does not foresee: what the next rows will read.
-    for (std::size_t plane = 0; plane < n; ++plane) __builtin_prefetch(rows[2 * plane] + places[0] + 3 * stride);
+    for (std::size_t plane = 0; plane < n; ++plane) Prefetch(rows[2 * plane + 1] + places[0] + kTileRowsAhead * stride);
     const auto pairs = LoadPairs(rows, places);
     for (std::size_t plane = 0; plane < n; ++plane) {
       const auto [topLeft, topRight] = SplitPairs<T>(pairs[2 * plane]);
@@ -184,7 +184,7 @@ std::array<F8, n> SampleFours(const std::array<ImagePlane<T>, n>& planes, const 
   std::array<F8, n> samples;
   for (std::size_t plane = 0; plane < n; ++plane) {
     // For the next rows, as above.
-    __builtin_prefetch(planes[plane].data + offsets[3][0] + 4 * planes[0].stride);
+    Prefetch(planes[plane].data + offsets[3][0] + kTileRowsAhead * planes[0].stride);
     std::array<F8, 4> taps[4];
     for (int j = 0; j < 4; ++j) {
       std::array<T, 4 * 8> memory;

@@ -23,7 +23,8 @@ struct Run {
   std::shared_ptr<const void> call;  // that it belongs to: those within it (Keep.h) share it
 };
 
-// Tells, at any time of a run, the first row that a consumer may still read.
+// A node computes a row when a consumer asks for it, and keeps it as long as one of them may read it again. This tells,
+// at any time of a run, the first row that a consumer may still read.
 using FirstRow = std::function<std::int64_t()>;
 
 // What a consumer will read of a node: `region` in all, `height` rows at a time, from top to bottom.

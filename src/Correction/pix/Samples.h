@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "pix/Batch.h"
-#include "pix/Region.h"
 
 // Samples in memory and batches: loads and the one store rule.
 
@@ -34,23 +33,6 @@ Vector<T, R * L> Joined(const Batch<T, R, L>& b) {
 }
 
 }  // namespace Detail
-
-// Among many planes the processor reads too little ahead by itself, and in a tile, whose rows are short, nothing at
-// all. So images are prefetched: the same row, or in a tile the row after the next.
-inline constexpr int kImageBytesAhead = 2048, kTileRowsAhead = 2;
-
-template <class T>
-bool IsTile(const Region& region) {
-  return !region.IsEmpty() && region.GetWidth() * std::int64_t(sizeof(T)) < kImageBytesAhead;
-}
-// A whole row of a tile. `samples` is column 0 of row 0 of the frame.
-template <bool isWritten, class T>
-void PrefetchTile(const T* samples, std::int64_t stride, const Region& region, std::int64_t y) {
-  constexpr std::int64_t kCacheLine = 64 / sizeof(T);
-  if (y + kTileRowsAhead >= region.y1) return;
-  const T* const row = samples + (y + kTileRowsAhead) * stride;
-  for (std::int64_t x = region.x0; x < region.x1; x += kCacheLine) __builtin_prefetch(row + x, isWritten);
-}
 
 template <class D, class S>
 D ToSample(S value);

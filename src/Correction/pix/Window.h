@@ -7,6 +7,7 @@
 
 #include "pix/Interleave.h"
 #include "pix/Node.h"
+#include "pix/Prefetch.h"
 
 // Windows: what a node hands out for a row. They are pointers, fetched once for each row, that are indexed by
 // absolute columns; kernels read their batches through them.
@@ -40,10 +41,10 @@ struct RowWindow {
   auto LoadPlane(std::int64_t x, int dy) const {
     // The processor itself reads ahead in a few rows only. Codes in a single row mostly come from an image.
     if constexpr (kRowCount == 1 && sizeof(T) < 4 && !std::is_arithmetic_v<B>)
-      for (int i = 0; i < Nc * B::kPixels; i += 64 / int(sizeof(T)))
-        __builtin_prefetch(Row(plane, dy) + Nc * x + i + ahead);
+      Prefetch<Nc * B::kPixels>(Row(plane, dy) + Nc * x + ahead);
     if constexpr (Nc * Nr == 1) {
-      if constexpr (kRowCount > 6 && !std::is_arithmetic_v<B>) __builtin_prefetch(Row(plane, dy) + x + 128 / sizeof(T));
+      if constexpr (kRowCount > 6 && !std::is_arithmetic_v<B>)
+        Prefetch(Row(plane, dy) + x + 2 * kSamplesOfCacheLine<T>);
       return LoadBatch<B>(Row(plane, dy) + x);
     } else if constexpr (Nr == 1) {
       std::array<B, Nc> components;

@@ -48,8 +48,7 @@ class MaskSampler {
     if (at.row < region_.y0 || at.row >= region_.y1 || end <= region_.x0 || begin >= region_.x1) return outside_;
     const float* const row = samples_ + at.row * stride_;
     if (begin >= region_.x0 && end <= region_.x1) {
-      const float* const ahead = row + begin + Pix::kTileRowsAhead * stride_;
-      for (int i = 0; i < Batch::kPixels; i += 16) __builtin_prefetch(ahead + i);
+      Pix::Prefetch<Batch::kPixels>(row + begin + Pix::kTileRowsAhead * stride_);
       return Pix::LoadBatch<Batch>(row + begin);
     }
 
