@@ -281,11 +281,14 @@ TEST(Resize, TakesAnySource) {
   ProcessRegion(Resize<float>(Unzip<1>(Zip(other.Source(), in.Source())), 0.5f, 0.5f), unzipped.Destination());
   EXPECT_EQ(unzipped.samples, halved.samples);
 
+  // The rest of the graph may read it too.
   const auto shared = MakeLink(computed);
-  EXPECT_THROW(ProcessRegion(Zip(shared, Resize<float>(shared, 1.f, 1.f)),
-                             Zip(Zip(halved.Destination(), other.Destination()),
-                                 Zip(unzipped.Destination(), unzipped.Destination()))),
-               Detail::Exception);
+  Plane<float> resized(halved.region);
+  ProcessRegion(Zip(shared, Resize<float>(shared, 1.f, 1.f)), Zip(Zip(halved.Destination(), other.Destination()),
+                                                                  Zip(unzipped.Destination(), resized.Destination())));
+  EXPECT_EQ(halved(3, 4), 403);
+  EXPECT_EQ(unzipped.samples, halved.samples);
+  EXPECT_EQ(resized.samples, other.samples);
 }
 
 // Codes are loaded in pairs, floats one by one.

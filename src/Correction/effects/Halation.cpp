@@ -22,12 +22,6 @@ using Pix::Toolbox::Axis;
 constexpr auto kMeans = Pix::Toolbox::AntiAliasing::kOff;
 constexpr int kFarthestStep = 16;  // that lights are widened by at one size of the picture
 
-// A picture halved that often, with as much around it as still differs from its edge.
-Pix::Region Reduce(const Pix::Region& picture, int levels) {
-  const auto [x0, y0, x1, y1] = picture;
-  return {(x0 >> levels) - 2, (y0 >> levels) - 2, (x1 >> levels) + 3, (y1 >> levels) + 3};
-}
-
 // How much brighter than the threshold each pixel is; white where no channel has detail left.
 FloatLink<> FindHighlights(FloatLink<3> picture, float threshold) {
   const float start = kWhite<> * threshold, gain = 1 / std::max(kWhite<> - start, 1.f);
@@ -41,15 +35,11 @@ FloatLink<> FindHighlights(FloatLink<3> picture, float threshold) {
   }));
 }
 
-// Doubles the picture `levels` times and widens its lights by the last bits of the radius, each at its own level. As
-// with `ExpandPicture`, one run makes only some of the levels.
+// Doubles the picture `levels` times and widens its lights by the last bits of the radius, each at its own level.
 FloatLink<> Enlarge(unsigned levels, FloatLink<> picture, int radius) {
-  while (levels-- > 0) {
-    picture = Pix::MakeLink(Pix::Toolbox::Up1(std::move(picture)));
-    if (radius >> levels & 1) picture = Pix::MakeLink(Pix::Toolbox::Max2D<1>(std::move(picture)));
-    if (levels > 0 && levels % Pix::Toolbox::kLevelsAtOnce == 0) picture = Pix::MakeLink(Pix::Keep(std::move(picture)));
-  }
-  return picture;
+  return Pix::Toolbox::ExpandPicture(levels, std::move(picture), [radius](const FloatLink<>& doubled, unsigned level) {
+    return radius >> level & 1 ? Pix::MakeLink(Pix::Toolbox::Max2D<1>(doubled)) : doubled;
+  });
 }
 
 // The largest of each pixel and those a step before and after it.
@@ -65,7 +55,7 @@ FloatLink<> Widen(FloatLink<> lights, const Pix::Region& picture, int radius) {
   unsigned levels = 0;
   for (; radius >> levels > kFarthestStep; ++levels)
     lights = Pix::MakeLink(Pix::Toolbox::MaxPool2x2(std::move(lights)));
-  if (levels > 0) lights = Pix::MakeLink(Pix::Keep(std::move(lights), Reduce(picture, levels)));
+  if (levels > 0) lights = Pix::MakeLink(Pix::Keep(std::move(lights), Pix::Toolbox::HalvePicture(levels, picture)));
   const int wanted = radius >> levels;
   for (int reach = 0; reach < wanted;) {  // by 1, 3 and 9: a step leaves no gap between what is as wide already
     const int step = std::min(2 * reach + 1, wanted - reach);
@@ -91,26 +81,20 @@ void ApplyHalation_throws(const ORVImage& input, const Rect& inputRect, const Re
   if (levels < 0) throw std::length_error("vector<bool> too long");
   PRECONDITION(levels <= 31 && "Too many levels.");
 
-  const Pix::Region all = Pix::ToRegion(inputRect), picture = Reduce(all, levels);
+  const Pix::Region all = Pix::ToRegion(inputRect), picture = Pix::Toolbox::HalvePicture(levels, all);
   const float scale = std::ldexp(1.f, -levels);
-  // Beyond the picture's size lights only get wider outside it, where the blur sees them for five sigmas.
-  const auto seen = std::int64_t(std::min(4096.f, 5 * std::abs(scale * maskSigma)));
-  const int radius = int(std::min<std::int64_t>(haloRadius >> levels, picture.GetWidth() + picture.GetHeight() + seen));
+  // Lights as wide as the picture and all that a blur sees around it grow no further.
+  const int radius = int(std::min<std::int64_t>(haloRadius >> levels, picture.GetWidth() + picture.GetHeight() + 4096));
 
-  // One halved picture serves all, and is kept where parts run by themselves. At full size they read the source again.
-  const auto halve = [&] { return Pix::Toolbox::ReducePicture<kMeans>(levels, source, all); };
-  const unsigned mostLevels = std::max({unsigned(levels), Pix::Toolbox::FindBlurScale(scale * maskSigma).levels,
-                                        Pix::Toolbox::FindBlurScale(scale * colorSigma).levels});
-  const bool isOneRun = radius <= kFarthestStep && mostLevels <= Pix::Toolbox::kLevelsAtOnce;
-  const auto halved = isOneRun || levels == 0 ? halve() : Pix::MakeLink(Pix::Keep(halve(), picture));
-  const auto small = [&] { return isOneRun || levels > 0 ? halved : halve(); };
+  // Wide halos take several runs, which all read the halved picture.
+  const auto halved = Pix::Toolbox::ReducePicture<kMeans>(levels, source, all);
+  const auto small = levels > 0 && radius > kFarthestStep ? Pix::MakeLink(Pix::Keep(halved, picture)) : halved;
 
-  const auto ring = Pix::Kernel<F16>(
-      Pix::Zip(Widen(FindHighlights(small(), threshold), picture, radius), FindHighlights(small(), threshold)),
-      [](const auto& at) {
-        const auto [widened, highlight] = at();
-        return Max(widened - highlight, 0.f);
-      });
+  const auto highlights = FindHighlights(small, threshold);
+  const auto ring = Pix::Kernel<F16>(Pix::Zip(Widen(highlights, picture, radius), highlights), [](const auto& at) {
+    const auto [widened, highlight] = at();
+    return Max(widened - highlight, 0.f);
+  });
   const std::int64_t reach = 2 * std::max(radius, 0);
   const Pix::Region lit{picture.x0 - reach, picture.y0 - reach, picture.x1 + reach, picture.y1 + reach};
   const auto mask = Enlarge(levels, Pix::Toolbox::BlurWithSigma<kMeans>(ring, lit, scale * maskSigma), haloRadius);
@@ -121,7 +105,7 @@ void ApplyHalation_throws(const ORVImage& input, const Rect& inputRect, const Re
   };
 
   if (hue) {
-    const auto brightest = Pix::Kernel<F16>(small(), [boost](const auto& at) {
+    const auto brightest = Pix::Kernel<F16>(small, [boost](const auto& at) {
       const auto [r, g, b] = at();
       return Max(Max(r, g), b) * boost;
     });
@@ -132,7 +116,7 @@ void ApplyHalation_throws(const ORVImage& input, const Rect& inputRect, const Re
                                           });
     Pix::ProcessRegion(glowing, destination);
   } else {
-    const auto glowing = Pix::Kernel<F16>(Pix::Zip(source, mask, blurColors(small())), [strength](const auto& at) {
+    const auto glowing = Pix::Kernel<F16>(Pix::Zip(source, mask, blurColors(small)), [strength](const auto& at) {
       const auto [color, ringed, colors] = at();
       return AddLight(color, kPerCode * ringed, colors, strength);
     });

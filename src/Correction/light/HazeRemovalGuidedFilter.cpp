@@ -81,28 +81,22 @@ Link MakeInput(const ORVImage& image, const Rect& rect) {
       Pix::Kernel<F16>(Pix::Grey<const std::int16_t>(image, rect), [](const auto& at) { return at() * kPerCode; }));
 }
 
-struct Pictures {
-  Link guide, input;
-};
-
 // The coefficients for a whole picture. A run reads 2^scales pixels around it, so what lies beyond some scales is
-// filtered first, in a run with nodes of its own: `makeAgain` makes them.
-Coefficients FilterPicture(int scales, const Pictures& pictures, const std::function<Pictures()>& makeAgain,
-                           Pix::Region picture, const CoarsestLevel& filterCoarsest) {
+// filtered first.
+Coefficients FilterPicture(int scales, const Link& guide, const Link& input, Pix::Region picture,
+                           const CoarsestLevel& filterCoarsest) {
   Details::CheckScales(scales);
-  constexpr int kScalesAtOnce = 4;
-  if (scales <= kScalesAtOnce) return Details::FilterLevels(scales, pictures.guide, pictures.input, filterCoarsest);
-  using Pix::Toolbox::AntiAliasing, Pix::Toolbox::Down1;
-  for (int i = 0; i < kScalesAtOnce; ++i) picture = Pix::Toolbox::HalvePicture(picture);
+  constexpr int kScalesAtOnce = Pix::Toolbox::kLevelsAtOnce;
+  if (scales <= kScalesAtOnce) return Details::FilterLevels(scales, guide, input, filterCoarsest);
+  picture = Pix::Toolbox::HalvePicture(kScalesAtOnce, picture);
   const auto reduce = [&](Link source) {
+    using Pix::Toolbox::AntiAliasing, Pix::Toolbox::Down1;
     for (int i = 0; i < kScalesAtOnce; ++i) source = MakeLink(Down1<AntiAliasing::kOff>(source));
     return MakeLink(Pix::Keep(source, picture));
   };
-  const auto [guide, input] = makeAgain();
-  const Pictures reduced{reduce(guide), reduce(input)};
   const auto coarse =
-      Pix::Keep(FilterPicture(scales - kScalesAtOnce, reduced, [&] { return reduced; }, picture, filterCoarsest));
-  return Details::FilterLevels(kScalesAtOnce, pictures.guide, pictures.input, [&](const Link&, const Link&) {
+      Pix::Keep(FilterPicture(scales - kScalesAtOnce, reduce(guide), reduce(input), picture, filterCoarsest));
+  return Details::FilterLevels(kScalesAtOnce, guide, input, [&](const Link&, const Link&) {
     return Zip(MakeLink(Unzip<0>(coarse)), MakeLink(Unzip<1>(coarse)));
   });
 }
@@ -114,12 +108,11 @@ void ApplyPartialMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVI
                                                ORVImage& outputA, ORVImage& outputB) {
   PRECONDITION(input.GetSize() == image.GetSize() && outputA.GetSize() == image.GetSize() && "Image sizes differ.");
   const auto whole = [](const ORVImage& some) { return Rect::FromSize(some.GetSize()); };
-  const auto make = [&] { return Pictures{MakeGuide(image, whole(image)), MakeInput(input, whole(input))}; };
-  const Pictures pictures = make();
+  const Link guide = MakeGuide(image, whole(image)), codes = MakeInput(input, whole(input));
   const auto a = Pix::Grey<float>(outputA, whole(outputA));
   const auto destination = Zip(a, Pix::Grey<float>(outputB, whole(outputB)));
   const Pix::Region picture = Pix::ToRegion(whole(image));
-  Pix::ProcessRegion(FilterPicture(scales, pictures, make, picture, Details::GuidedFilter), destination);
+  Pix::ProcessRegion(FilterPicture(scales, guide, codes, picture, Details::GuidedFilter), destination);
 }
 
 template <int Variant>
@@ -137,14 +130,13 @@ void ApplyApproximateMultiscaleGuidedFilter_throws(const ORVImage& image, const 
                                                    const ORVImage& coarseA, const ORVImage& coarseB,
                                                    const Rect& coarseRect, int scales, ORVImage& output,
                                                    const Rect& outputRect) {
-  const auto make = [&] { return Pictures{MakeGuide(image, rect), MakeInput(input, rect)}; };
-  const Pictures pictures = make();
+  const Link guide = MakeGuide(image, rect), codes = MakeInput(input, rect);
   const auto a = MakeLink(Pix::Grey<const float>(coarseA, coarseRect));
   const auto b = MakeLink(Pix::Grey<const float>(coarseB, coarseRect));
   const auto destination = Pix::Grey<float>(output, outputRect);
   const auto coefficients =
-      FilterPicture(scales, pictures, make, Pix::ToRegion(rect), [&](const Link&, const Link&) { return Zip(a, b); });
-  Pix::ProcessRegion(Details::ApplyCoefficients(pictures.guide, coefficients), destination);
+      FilterPicture(scales, guide, codes, Pix::ToRegion(rect), [&](const Link&, const Link&) { return Zip(a, b); });
+  Pix::ProcessRegion(Details::ApplyCoefficients(guide, coefficients), destination);
 }
 
 template <int Variant>

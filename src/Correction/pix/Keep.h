@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "pix/Combinators.h"
 #include "pix/ImageSource.h"
 #include "pix/Run.h"
@@ -30,22 +28,28 @@ class ComputedPlanes {
   explicit ComputedPlanes(std::shared_ptr<Source> source) : source_(std::move(source)) {}
 
   // Before a run's first row: what will be read, and what is loaded with it, where the values do not matter.
-  void Need(const Region& region, const Region& loaded, const Run& run) {
-    if (call_.lock() != run.call) wanted_ = computed_ = {}, pictures_.clear();
+  void Need(const Region& region, const Region& loaded, Run& run) {
+    if (call_.lock() != run.call) wanted_ = computed_ = {};
     call_ = run.call;
     wanted_ = {Union(wanted_.region, region), Union(wanted_.loaded, loaded)};
+    if (!(computed_ == wanted_)) run.computeFirst.push_back([this] { Compute(); });
   }
+  const Planes& Get() const { return planes_; }
+  Source& GetSource() const { return *source_; }
 
-  // Computes them if they are not there yet. What was read of them before stays valid until the call ends, although a
-  // run within the run may need more.
-  const Planes& Get() {
-    if (computed_ == wanted_) return planes_;
-    const auto& [region, loaded] = wanted_;
+ private:
+  struct Extent {
+    Region region, loaded;
+    bool operator==(const Extent&) const = default;
+  };
+  void Compute() {
+    if (computed_ == wanted_) return;  // for another consumer
+    const auto [region, loaded] = wanted_;
     const std::int64_t stride = SpreadRows(loaded.GetWidth() * kSampleSize) / kSampleSize;
     const std::int64_t size = stride * loaded.GetHeight();
-    Sample* const samples = pictures_.emplace_back(new Sample[std::size_t(size) * kPlanes]).get();
+    samples_.reset(new Sample[std::size_t(size) * kPlanes]);
     [&]<int... plane>(std::integer_sequence<int, plane...>) {
-      const auto origin = [&](int i) { return samples + i * size - (loaded.y0 * stride + loaded.x0); };
+      const auto origin = [&](int i) { return samples_.get() + i * size - (loaded.y0 * stride + loaded.x0); };
       planes_ = {ImagePlane<Sample>{origin(plane), stride, region}...};
       const auto destination = [&](int i) {
         return std::make_shared<ImageDestinationExpr<Sample>>(origin(i), stride, region);
@@ -61,20 +65,12 @@ class ComputedPlanes {
         }
     }(std::make_integer_sequence<int, kPlanes>());
     computed_ = wanted_;
-    return planes_;
   }
 
-  Source& GetSource() const { return *source_; }
-
- private:
-  struct Extent {
-    Region region, loaded;
-    bool operator==(const Extent&) const = default;
-  };
   std::shared_ptr<Source> source_;
   std::weak_ptr<const void> call_;
   Extent wanted_, computed_;
-  std::vector<std::unique_ptr<Sample[]>> pictures_;
+  std::unique_ptr<Sample[]> samples_;
   Planes planes_{};
 };
 
@@ -127,9 +123,8 @@ class KeptSourceExpr : Dumpable {
 
 }  // namespace Detail
 
-// Computes a source once, before the first row that reads it, and keeps the result: as much of `picture` as is read,
-// whose edge is repeated beyond. The nodes below run by themselves, so the rest of the graph can't read them too; it
-// can read what is kept.
+// Computes a source first, in a run of its own, and keeps the result: as much of `picture` as is read, whose edge is
+// repeated beyond. What the rest of the graph reads of the nodes below, it computes for itself.
 template <class Source>
 auto Keep(std::shared_ptr<Source> source, const Region& picture = kEverywhere) {
   return std::make_shared<Detail::KeptSourceExpr<Source>>(std::move(source), picture);

@@ -7,9 +7,7 @@
 namespace Pix::Detail {
 
 void KernelNode::Join(const std::shared_ptr<Run>& run) {
-  const auto current = run_.lock();
-  if (current == run) return;
-  if (current) throw Exception("A node can't be read by two runs at once.");
+  if (run_.lock() == run) return;
   run_ = run;
   region_ = loaded_ = {};
   cache_.Clear();

@@ -81,7 +81,7 @@ class KernelNode : protected Dumpable {
              int batchWidth)
       : place_(place), margin_(margin), ahead_(rowsAtOnce - 1), batchWidth_(batchWidth), cache_(layout) {}
 
-  // Forgets what an earlier run has left. A node takes part in one run at a time.
+  // Forgets what an earlier run has left.
   void Join(const std::shared_ptr<Run>& run);
 
   // Takes in what a consumer asks for. The result is what the input must now be asked for, if that is more than

@@ -4,6 +4,7 @@
 #include <iosfwd>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "pix/Batch.h"
 #include "pix/Region.h"
@@ -19,8 +20,9 @@ namespace Pix::Detail {
 
 // A run of a graph, from its registration to its last row.
 struct Run {
-  std::int64_t row;                  // the one that it produces now
-  std::shared_ptr<const void> call;  // that it belongs to: those within it (Keep.h) share it
+  std::int64_t row;                                 // the one that it produces now
+  std::shared_ptr<const void> call;                 // that it belongs to: the runs of what it keeps share it
+  std::vector<std::function<void()>> computeFirst;  // what is kept (Keep.h), but not there yet
 };
 
 // A node computes a row when a consumer asks for it, and keeps it as long as one of them may read it again. This tells,

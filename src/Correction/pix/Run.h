@@ -75,6 +75,18 @@ void ProduceRow(ZipSourceExpr<Picture, Counted>& source, const ZipDestinationExp
   ProduceRow(picture, output, y);
 }
 
+// What the graph keeps is computed before its first row. The nodes may take part in that, so they register again then.
+template <class Source, class Destination>
+std::shared_ptr<Run> Prepare(Source& source, const Destination& destination, const std::shared_ptr<const void>& call) {
+  auto run = std::make_shared<Run>(destination.GetRegion().y0, call);
+  InitRows(source, destination, run);
+  if (run->computeFirst.empty()) return run;
+  const auto computeFirst = std::move(run->computeFirst);
+  run.reset();
+  for (const auto& compute : computeFirst) compute();
+  return Prepare(source, destination, call);
+}
+
 }  // namespace Detail
 
 // Runs a graph: fills the region of the destination with the source's values. First every node learns which rows
@@ -85,8 +97,7 @@ void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<
                    const std::shared_ptr<const void>& call = std::make_shared<char>()) {
   const Region region = destination->GetRegion();
   if (region.IsEmpty()) return;
-  const auto run = std::make_shared<Detail::Run>(region.y0, call);
-  Detail::InitRows(*source, *destination, run);
+  const auto run = Detail::Prepare(*source, *destination, call);
   for (std::int64_t& y = run->row; y < region.y1; ++y) Detail::ProduceRow(*source, *destination, y);
 }
 

@@ -25,9 +25,10 @@ inline BlurScale FindBlurScale(float sigma) {
 // A run reads 2^levels pixels and more around what it is to make, so deep pyramids are made in several.
 inline constexpr unsigned kLevelsAtOnce = 4;
 
-// What a picture covers at half its size, with as much around it as still differs from its edge.
-inline Region HalvePicture(const Region& picture) {
-  return Detail::Inflate(Detail::ScaleDownRegion(picture, 2, 2), {1, 1, 1, 1});
+// What a picture covers when it is halved `levels` times, with as much around it as still differs from its edge.
+inline Region HalvePicture(unsigned levels, Region picture) {
+  for (; levels > 0; --levels) picture = Detail::Inflate(Detail::ScaleDownRegion(picture, 2, 2), {1, 1, 1, 1});
+  return picture;
 }
 
 // Halves a picture `levels` times. Beyond it the source must repeat the picture's edge, as images do.
@@ -35,18 +36,26 @@ template <AntiAliasing antiAliasing, class Source>
 auto ReducePicture(unsigned levels, std::shared_ptr<Source> source, Region picture) {
   auto reduced = DownLevels<antiAliasing>(std::min(levels, kLevelsAtOnce), std::move(source));
   for (; levels > kLevelsAtOnce; levels -= kLevelsAtOnce) {
-    for (unsigned i = 0; i < kLevelsAtOnce; ++i) picture = HalvePicture(picture);
+    picture = HalvePicture(kLevelsAtOnce, picture);
     reduced = DownLevels<antiAliasing>(std::min(levels - kLevelsAtOnce, kLevelsAtOnce),
                                        MakeLink(Keep(std::move(reduced), picture)));
   }
   return reduced;
 }
 
-// Doubles a reduced picture `levels` times, one level at a time.
+// Doubles a reduced picture `levels` times, one level at a time. `finish` gets the picture at each size, and the number
+// of levels that are left to go.
+template <int planes, class Finish>
+FloatLink<planes> ExpandPicture(unsigned levels, FloatLink<planes> picture, const Finish& finish) {
+  while (levels-- > 0) {
+    picture = finish(UpLevels(1, std::move(picture)), levels);
+    if (levels > 0 && levels % kLevelsAtOnce == 0) picture = MakeLink(Keep(std::move(picture)));
+  }
+  return picture;
+}
 template <int planes>
-FloatLink<planes> ExpandPicture(unsigned levels, FloatLink<planes> source) {
-  if (levels <= kLevelsAtOnce) return UpLevels(levels, std::move(source));
-  return UpLevels(kLevelsAtOnce, MakeLink(Keep(ExpandPicture(levels - kLevelsAtOnce, std::move(source)))));
+FloatLink<planes> ExpandPicture(unsigned levels, FloatLink<planes> picture) {
+  return ExpandPicture(levels, std::move(picture), [](const auto& doubled, unsigned) { return doubled; });
 }
 
 // Blurs every plane of a source like a Gaussian. Beyond `picture` the source must repeat its edge.

@@ -61,7 +61,6 @@ class ResizedRowsExpr : Dumpable {
   }
   template <int Before, int After>
   Window Rows(const RowRequest& request) {
-    if (request.y < wanted_.y0) return {};  // nobody reads it
     const Planes planes = planes_.Get();
     const Region& image = planes[0].region;
     if (image.IsEmpty()) {  // zeros alone
