@@ -1,7 +1,5 @@
 #include "Emendo/Sample.h"
 
-#include <bit>
-
 #include "pix/Images.h"
 #include "pix/Run.h"
 #include "pix/toolbox/BoxSums.h"
@@ -14,8 +12,7 @@ namespace {
 using Pix::I16;
 
 // The sum of 121 bytes fits into 16 bits.
-using S16 = Pix::Batch<std::int16_t, 1, 16>;
-using S32 = Pix::Batch<std::int16_t, 2, 16>;
+using ByteSums = Pix::Batch<std::int16_t, 2, 16>;
 
 // The sums of the columns around some rows: from one row to the next, a value enters and another leaves.
 template <int radius, int rows, class At>
@@ -32,14 +29,6 @@ auto SumRow(const At& at) {
   return sum;
 }
 
-// `values` n columns further; `next` lies half a vector after them.
-template <int n, class B>
-B Further(const B& values, const B& next) {
-  return B::Map([&](int k) {
-    return typename B::Vec(_mm256_alignr_epi8(__m256i(next.v[k]), __m256i(values.v[k]), n * sizeof(typename B::Value)));
-  });
-}
-
 // Eleven columns from sums of two and of four, which spares half of the loads and additions.
 template <int radius, class At>
   requires(radius == 5 && std::is_same_v<typename At::Batch, I16>)
@@ -49,43 +38,33 @@ auto SumRow(const At& at) {
   return a2 + Further<2>(a2, b2) + (b2 + Further<2>(b2, c2)) + (c2 + at(5));
 }
 template <int radius, class At>
-  requires(radius == 5 && std::is_same_v<typename At::Batch, S32>)
+  requires(radius == 5 && std::is_same_v<typename At::Batch, ByteSums>)
 auto SumRow(const At& at) {
-  const S32 a2 = at(-5) + at(-4), b2 = at(3) + at(4);
+  const ByteSums a2 = at(-5) + at(-4), b2 = at(3) + at(4);
   return a2 + Further<2>(a2, b2) + (Further<4>(a2, b2) + Further<6>(a2, b2)) + (b2 + at(5));
 }
 
 // Sums of bytes times a factor, to the nearest. With 0x4b00 above it a sum is the float 2^23 + sum; the product is
 // rounded only when these 2^23 are off again.
-S32 Multiply(const S32& sums, float factor) {
+ByteSums Multiply(const ByteSums& sums, float factor) {
   const __m256 factors = _mm256_set1_ps(factor), excess = _mm256_set1_ps(0x1p23f * factor);
   const __m256i exponent = _mm256_set1_epi16(0x4b00);
   const auto multiply = [&](const __m256i& floats) {
     return _mm256_cvtps_epi32(_mm256_fmsub_ps(__m256(floats), factors, excess));
   };
-  return S32::Map([&](int k) {
+  return ByteSums::Map([&](int k) {
     const auto v = __m256i(sums.v[k]);
     const __m256i low = _mm256_unpacklo_epi16(v, exponent), high = _mm256_unpackhi_epi16(v, exponent);
-    return S32::Vec(_mm256_packs_epi32(multiply(low), multiply(high)));
+    return ByteSums::Vec(_mm256_packs_epi32(multiply(low), multiply(high)));
   });
-}
-
-// The means of n bytes, to the nearest, as floats would give them.
-template <int n>
-S32 Divide(const S32& sums) {
-  constexpr int kBits = std::bit_width(unsigned(n)) - 1;
-  const __m256i reciprocal = _mm256_set1_epi16(std::int16_t((1 << (16 + kBits)) / n + 1));
-  const S32 raised = sums + std::int16_t(n / 2);
-  return S32::Map(
-      [&](int k) { return S32::Vec(_mm256_srli_epi16(_mm256_mulhi_epu16(__m256i(raised.v[k]), reciprocal), kBits)); });
 }
 
 template <class T, int radius, class Source, class Destination>
 void Average(const std::shared_ptr<Source>& source, float gain, const std::shared_ptr<Destination>& destination) {
   constexpr bool kHasBytes = std::is_same_v<T, std::uint8_t>;
   constexpr int kRows = kHasBytes ? 4 : 2, kSize = (2 * radius + 1) * (2 * radius + 1);
-  using ColumnSums = std::conditional_t<kHasBytes, S16, I16>;
-  using Sums = std::conditional_t<kHasBytes, S32, I16>;
+  using ColumnSums = std::conditional_t<kHasBytes, Pix::Batch<std::int16_t, 1, 16>, I16>;
+  using Sums = std::conditional_t<kHasBytes, ByteSums, I16>;
   const auto columns = Pix::Kernel<ColumnSums, {.margin = Pix::MarginV<radius>, .rowsAtOnce = kRows}>(
       source, [](const auto& at) { return SumColumns<radius, kRows>(at); });
   const auto run = [&](auto scale) {
@@ -95,9 +74,8 @@ void Average(const std::shared_ptr<Source>& source, float gain, const std::share
   };
   const float factor = gain / float(kSize);
   if constexpr (kHasBytes) {
-    if (radius > 0 && gain == 1) return run([](const S32& sums) { return Divide<kSize>(sums); });
     // From 256 on, all sums but 0 become white.
-    run([factor = std::min(factor, 256.f)](const S32& sums) { return Multiply(sums, factor); });
+    run([factor = std::min(factor, 256.f)](const ByteSums& sums) { return Multiply(sums, factor); });
   } else {
     run([factor](const I16& sums) { return Pix::Convert<float>(sums) * factor; });
   }

@@ -37,11 +37,6 @@ class RadialAmount {
   float centreX_, centreY_, atCentre_, slope_ = 0;
 };
 
-// The difference of a picture to its blur, times an amount.
-Color FindDetail(const Color& color, const Color& blurred, const F16& amount) {
-  return {(color[0] - blurred[0]) * amount, (color[1] - blurred[1]) * amount, (color[2] - blurred[2]) * amount};
-}
-
 // Takes the threshold off all detail, and leaves nothing of pixels that are below it on average.
 Color RemoveNoise(const Color& detail, float threshold) {
   const auto isDetail = Abs(detail[0]) + Abs(detail[1]) + Abs(detail[2]) >= threshold * 3;
@@ -50,10 +45,6 @@ Color RemoveNoise(const Color& detail, float threshold) {
                                      : Select(value > 0.f, threshold, Select(value < 0.f, -threshold, 0.f));
     return Select(isDetail, value - noise, 0.f);
   });
-}
-
-void Add(const Color& detail, Color& color) {
-  for (int i = 0; i < 3; ++i) color[i] += detail[i];
 }
 
 }  // namespace
@@ -84,15 +75,17 @@ void ApplyUnsharpMask(const ORVImage& input, bool isGlobalUSM, float globalSigma
     });
   }
 
+  const int local = isGlobalUSM ? 1 : 0;  // the place of the masked blur and its amount
   const float noise = globalAmount < 0 ? 0.f : threshold * (kWhite<> / 255);
   const auto all = Pix::Zip(source, Pix::Zip(blurs), Pix::Zip(amounts));
   const auto sharpened = Pix::Kernel<F16>(all, [=](const auto& at) {
     const Color color = Plane<0>(at);
     const auto blurred = Plane<1>(at);
     const auto amount = Plane<2>(at);
+    const auto detail = [&](int i) { return amount(i) * (color - blurred(i)); };
     Color result = color;
-    if (isGlobalUSM) Add(RemoveNoise(FindDetail(color, blurred(0), amount(0)), noise), result);
-    if (hasMasks) Add(FindDetail(color, blurred(isGlobalUSM), amount(isGlobalUSM)), result);
+    if (isGlobalUSM) result = result + RemoveNoise(detail(0), noise);
+    if (hasMasks) result = result + detail(local);
     return Clamp(result, 0.f, kWhite<>);
   });
   Pix::ProcessRegion(sharpened, Pix::Planes<std::int16_t>(output, outputRect));

@@ -59,9 +59,7 @@ auto UpscaleNoiseMap(const Source& map, IsHalfPixelShift horizontalShift, IsHalf
   return Pix::MakeLink(Double<Axis::kHorizontal>(Double<Axis::kVertical>(map, verticalShift), horizontalShift));
 }
 
-Color AddToAll(const Color& color, const F16& noise) {
-  return Pix::Clamp<F16>({color[0] + noise, color[1] + noise, color[2] + noise}, 0.f, kWhite<>);
-}
+Color AddToAll(const Color& color, const F16& noise) { return Clamp(color + noise, 0.f, kWhite<>); }
 
 // The same as whole numbers, which takes less time. Storing them limits them to white.
 Pix::RGB<Pix::I16> AddToCodes(const Color& color, const F16& noise) {
@@ -87,7 +85,7 @@ Color AddChrominanceNoise(const Color& color, const Color& noise, const Chromina
 
 Color Desaturate(const Color& color, const FloatTable& saturation) {
   const auto& [r, g, b] = color;
-  const F16 factor = saturation(Max(Max(r, g), b));
+  const F16 factor = saturation(Highest(color));
   return {(r - g) * factor + g, g, (b - g) * factor + g};
 }
 

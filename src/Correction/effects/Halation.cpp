@@ -27,11 +27,12 @@ FloatLink<> FindHighlights(FloatLink<3> picture, float threshold) {
   const float start = kWhite<> * threshold, gain = 1 / std::max(kWhite<> - start, 1.f);
   const float excessWeight = std::pow(threshold, 10.f);
   return Pix::MakeLink(Pix::Kernel<F16>(std::move(picture), [=](const auto& at) {
-    const auto [r, g, b] = at();
+    const Color color = at();
+    const auto [r, g, b] = color;
     const F16 light = 0.299f * r + 0.587f * g + 0.114f * b, excess = Max(light - start, 0.f);
     const F16 part = Min(excess * gain, 1.f);
     const F16 highlight = (light * (1 - excessWeight) + excess * excessWeight) * (part * part * part);
-    return Select(Min(r, Min(g, b)) >= kWhite<>, kWhite<>, highlight);
+    return Select(Lowest(color) >= kWhite<>, kWhite<>, highlight);
   }));
 }
 
@@ -66,8 +67,7 @@ FloatLink<> Widen(FloatLink<> lights, const Pix::Region& picture, int radius) {
 }
 
 Color AddLight(const Color& color, const F16& amount, const Color& light, float strength) {
-  const auto add = [&](int i) { return strength * (amount * light[i]) + color[i]; };
-  return Pix::Clamp<F16>({add(0), add(1), add(2)}, 0.f, kWhite<>);
+  return Clamp(strength * (amount * light) + color, 0.f, kWhite<>);
 }
 
 }  // namespace
@@ -105,10 +105,7 @@ void ApplyHalation_throws(const ORVImage& input, const Rect& inputRect, const Re
   };
 
   if (hue) {
-    const auto brightest = Pix::Kernel<F16>(small, [boost](const auto& at) {
-      const auto [r, g, b] = at();
-      return Max(Max(r, g), b) * boost;
-    });
+    const auto brightest = Pix::Kernel<F16>(small, [boost](const auto& at) { return Highest(at()) * boost; });
     const auto glowing = Pix::Kernel<F16>(Pix::Zip(source, mask, blurColors(brightest)),
                                           [strength, pure = GetPureColor(F16(float(*hue)))](const auto& at) {
                                             const auto [color, ringed, brightness] = at();

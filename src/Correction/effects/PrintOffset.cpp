@@ -13,9 +13,8 @@ void ApplyDesaturation_throws(const ORVImage& in, const Rect& inRect, ORVImage& 
   const auto source = Pix::Planes<const std::int16_t>(in, inRect);
   const auto destination = Pix::Planes<std::int16_t>(out, outRect);
   const auto desaturated = Pix::Kernel<Pix::F16>(source, [amount](const auto& at) {
-    const auto [r, g, b] = at();
-    const Pix::F16 grey = 0.3f * r + 0.59f * g + 0.11f * b;
-    return std::array{Lerp(amount, r, grey), Lerp(amount, g, grey), Lerp(amount, b, grey)};
+    const Pix::RGB<Pix::F16> color = at();
+    return PerChannel(color, [amount, grey = Luma(color)](const auto& value) { return Lerp(amount, value, grey); });
   });
   Pix::ProcessRegion(desaturated, destination);
 }

@@ -1,6 +1,7 @@
 #include "Emendo/HazeRemoval.h"
 
 #include "light/HazeModel.h"
+#include "pix/BatchMath.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
 #include "pix/toolbox/Extremes.h"
@@ -47,10 +48,8 @@ std::array<float, 3> EstimateAirLight_throws(const ORVImage& inputImage) {
   ORVImage darkChannel;
   CONDITION(ORVImage_Create(&darkChannel, inputImage.GetSize(), kSampleType16s, kSampleLayoutY));
 
-  const auto darkest = Pix::Kernel<Pix::Batch<std::int16_t, 2, 16>>(picture, [](const auto& at) {
-    const auto [r, g, b] = at();
-    return Min(Min(r, g), b);
-  });
+  const auto darkest =
+      Pix::Kernel<Pix::Batch<std::int16_t, 2, 16>>(picture, [](const auto& at) { return Lowest(at()); });
   Pix::ProcessRegion(Open<1>(darkest), Pix::Grey<std::int16_t>(darkChannel, all));
   return Details::GetAirLightWhereDarkChannelIsBright<Variant>(inputImage, darkChannel);
 }

@@ -37,8 +37,8 @@ B FindGain(const B& from, const B& to) {
 // the curve, and the middle channel keeps its place between the others, so that the hue stays.
 template <class B>
 Pix::RGB<B> ApplyGainWithHighlightCompression(const Pix::RGB<B>& color, const B& gain) {
-  const Pix::RGB<B> product = PerChannel(color, [&](const B& code) { return code * gain; });
-  const auto isBelowKnee = (Max(Max(product[0], product[1]), product[2]) <= kKnee * kWhite<>) | (gain <= 1.f);
+  const Pix::RGB<B> product = gain * color;
+  const auto isBelowKnee = (Highest(product) <= kKnee * kWhite<>) | (gain <= 1.f);
   if (All(isBelowKnee)) return product;
 
   constexpr float kTone = 0.11f;  // from the lowest to the highest channel

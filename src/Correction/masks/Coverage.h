@@ -121,12 +121,13 @@ class HueCover {
     if (range_.IsClearOfAll(blueMinusGreen, redMinusGreen)) return 0.f;
     const B green = (3.f * mean - 2.f * (blueMinusGreen + redMinusGreen)) * (1 / (3 * kWhite<>));
     const B blue = green + blueMinusGreen * (2 * kPerCode), red = green + redMinusGreen * (2 * kPerCode);
+    const Pix::RGB<B> color{red, green, blue};
     B coverage = 1.f;
     if (!plateau_.ClearlyHoldsAll(blueMinusGreen, redMinusGreen)) {
-      coverage = Cover(GetHue(Pix::RGB<B>{red, green, blue}));
+      coverage = Cover(GetHue(color));
       if (All(coverage == 0.f)) return 0.f;
     }
-    const B highest = Max(Max(red, green), blue), range = highest - Min(Min(red, green), blue);
+    const B highest = Highest(color), range = highest - Lowest(color);
     const B full = 4.f * highest / (3.f * highest + 1.f);  // the range of a pure colour
     const B saturation = Select(full == 0.f, 0.f, range / full);
     const B greyness = (1.f - saturation) / (20.f * saturation + 1e-6f), squared = greyness * greyness;

@@ -163,6 +163,16 @@ Batch<std::int32_t, R, 8> ConvertToInt(const Batch<float, R, 8>& a) {
       [&](int k) { return reinterpret_cast<Vector<std::int32_t, 8>>(_mm256_cvtps_epi32(a.v[k])); });
 }
 
+// `values` n columns further; `next` lies half a vector after them. Loads that cross cache lines take twice as long, so
+// columns in between are better put together.
+template <int n, class T, int R, int L>
+Batch<T, R, L> Further(const Batch<T, R, L>& values, const Batch<T, R, L>& next) {
+  using B = Batch<T, R, L>;
+  return B::Map([&](int k) {
+    return typename B::Vec(_mm256_alignr_epi8(__m256i(next.v[k]), __m256i(values.v[k]), n * sizeof(T)));
+  });
+}
+
 // The columns x, x + 1, ... of a batch that starts at column x.
 template <class B>
 B Columns(std::int64_t x) {

@@ -21,14 +21,51 @@ RGB<B> operator*(const Matrix33<float>& matrix, const RGB<B>& color) {
   const auto row = [&, &m = matrix.m](int i) { return m[i] * color[0] + m[i + 1] * color[1] + m[i + 2] * color[2]; };
   return {row(0), row(3), row(6)};
 }
+
+// Of two colours, channel by channel.
 template <class B>
-RGB<B> operator*(float factor, const RGB<B>& color) {
-  return PerChannel(color, [=](const B& value) { return factor * value; });
+RGB<B> operator+(const RGB<B>& a, const RGB<B>& b) {
+  return {a[0] + b[0], a[1] + b[1], a[2] + b[2]};
+}
+template <class B>
+RGB<B> operator-(const RGB<B>& a, const RGB<B>& b) {
+  return {a[0] - b[0], a[1] - b[1], a[2] - b[2]};
+}
+template <class B>
+RGB<B> operator*(const RGB<B>& a, const RGB<B>& b) {
+  return {a[0] * b[0], a[1] * b[1], a[2] * b[2]};
+}
+// Of all channels and a value: one number, or one for each pixel.
+template <class B>
+RGB<B> operator+(const RGB<B>& color, const std::type_identity_t<B>& value) {
+  return PerChannel(color, [&](const B& channel) { return channel + value; });
+}
+template <class B>
+RGB<B> operator-(const RGB<B>& color, const std::type_identity_t<B>& value) {
+  return PerChannel(color, [&](const B& channel) { return channel - value; });
+}
+template <class B>
+RGB<B> operator*(const std::type_identity_t<B>& factor, const RGB<B>& color) {
+  return PerChannel(color, [&](const B& channel) { return factor * channel; });
+}
+
+template <class B>
+B Highest(const RGB<B>& color) {
+  return Max(Max(color[0], color[1]), color[2]);
+}
+template <class B>
+B Lowest(const RGB<B>& color) {
+  return Min(Min(color[0], color[1]), color[2]);
+}
+// The grey of a colour.
+template <class B>
+B Luma(const RGB<B>& color) {
+  return 0.3f * color[0] + 0.59f * color[1] + 0.11f * color[2];
 }
 
 // From a at 0 to b at 1.
 template <class B>
-RGB<B> Lerp(float t, const RGB<B>& a, const RGB<B>& b) {
+RGB<B> Lerp(const std::type_identity_t<B>& t, const RGB<B>& a, const RGB<B>& b) {
   return {Lerp(t, a[0], b[0]), Lerp(t, a[1], b[1]), Lerp(t, a[2], b[2])};
 }
 

@@ -12,19 +12,12 @@ namespace Orv::WhiteBalanceRAW {
 using Pix::F16;
 using Color = Pix::RGB<F16>;
 
-inline F16 Highest(const Color& c) { return Max(Max(c[0], c[1]), c[2]); }
-inline F16 Lowest(const Color& c) { return Min(Min(c[0], c[1]), c[2]); }
-
 inline F16 Nearest(const F16& v) { return Pix::Convert<float>(ConvertToInt(v)); }
-inline Color Scale(const Color& color, const Color& scales) {
-  return {scales[0] * color[0], scales[1] * color[1], scales[2] * color[2]};
-}
 
 // The channels of a hue as multiples of its lowest one.
 inline Color Ratios(const Color& hue) {
   const Color visible = Clamp(hue, 1.f, kWhite<>);
-  const F16 scale = 1.f / Lowest(visible);
-  return {scale * visible[0], scale * visible[1], scale * visible[2]};
+  return 1.f / Lowest(visible) * visible;
 }
 
 // Leaves values below the knee alone, and bends those above so that they reach white at the limit.
@@ -37,16 +30,17 @@ inline F16 Bend(const F16& value, const F16& limit, const F16& knee) {
   return Select(value >= limit, F16(kWhite<>), Select(isBelow, value, Min(bent, kWhite<>)));
 }
 
+inline constexpr float kKnee = 0.75f;  // of white
+
 // Multiplies a colour by the scales of the white balance. The limit of a channel is what it holds when the colour is so
 // bright that its lowest channel is clipped too: that way all channels arrive at white together.
 inline Color Balance(const Color& color, const Color& ratios, const Color& scales) {
-  const auto limit = [&](int i) { return kWhite<> * ratios[i] * scales[i]; };
-  const Color limits{limit(0), limit(1), limit(2)};
-  const F16 highest = Highest(limits), kneeByLimit = 0.75f / highest;
+  const Color limits = kWhite<> * ratios * scales;
+  const F16 highest = Highest(limits), kneeByLimit = kKnee / highest;
   const auto balance = [&](int i) {
     auto isHighest = limits[i] == highest;  // the last one of several
     for (int later = i + 1; later < 3; ++later) isHighest = isHighest & (limits[later] < highest);
-    const F16 knee = Select(isHighest, F16(0.75f), Min(limits[i] * kneeByLimit, 0.75f));
+    const F16 knee = Select(isHighest, F16(kKnee), Min(limits[i] * kneeByLimit, kKnee));
     return Bend(scales[i] * color[i], limits[i], knee * Min(limits[i], kWhite<>));
   };
   return {balance(0), balance(1), balance(2)};
@@ -54,11 +48,11 @@ inline Color Balance(const Color& color, const Color& ratios, const Color& scale
 
 // The same for a colour that keeps its own hue.
 inline Color Balance(const Color& color, const Color& scales) {
-  // The highest channel bends from 3/4 of white on, earlier if the lowest is scaled down, and the others in proportion.
+  // The highest channel bends from the knee on, earlier if the lowest is scaled down, and the others in proportion.
   // Where nothing comes near that, the scales are all there is to do.
-  const Color visible = PerChannel(color, [](const F16& v) { return Max(v, 1.f); }), balanced = Scale(visible, scales);
+  const Color visible = PerChannel(color, [](const F16& v) { return Max(v, 1.f); }), balanced = scales * visible;
   const F16 lowest = Lowest(balanced);
-  if (All(Highest(balanced) * Max(lowest, Lowest(visible)) < 0.749f * kWhite<> * lowest)) return Scale(color, scales);
+  if (All(Highest(balanced) * Max(lowest, Lowest(visible)) < 0.999f * kKnee * kWhite<> * lowest)) return scales * color;
   return Balance(color, Ratios(color), scales);
 }
 

@@ -29,9 +29,8 @@ class Gain {
   F64 operator()(const At& at, const Color& color) const {
     const F64 dx = at.x() - centre_.x, dy = at.y() - centre_.y;
     const F64 distance = Sqrt(dx * dx + dy * dy);
-    const F64 brightest = Max(Max(color[0], color[1]), color[2]);
     return Min(amplification_(Min(distance, radius_) / radius_ * float(kLastGain)),
-               ceiling_(brightest * float(kLastCeiling)));
+               ceiling_(Highest(color) * float(kLastCeiling)));
   }
 
  private:
@@ -40,9 +39,7 @@ class Gain {
   float radius_;
 };
 
-Color Amplify(const Color& color, const F64& gain) {
-  return PerChannel(color, [&](const F64& value) { return Clamp(value * gain, 0.f, 1.f); });
-}
+Color Amplify(const Color& color, const F64& gain) { return Clamp(gain * color, 0.f, 1.f); }
 
 F64 MapValue(const F64& before, const F64& after) {
   return Select(before == 0.f, F64(kMapScale), after * kMapScale / before);

@@ -49,15 +49,11 @@ F16 BlendChannel(const F16& b, const F16& s) {
   }
 }
 
-inline F16 Luminosity(const Color& c) { return 0.3f * c[0] + 0.59f * c[1] + 0.11f * c[2]; }
-
-inline F16 Lowest(const Color& c) { return Min(Min(c[0], c[1]), c[2]); }
-inline F16 Highest(const Color& c) { return Max(Max(c[0], c[1]), c[2]); }
 inline F16 Saturation(const Color& c) { return Highest(c) - Lowest(c); }
 
 // Where a channel lies beyond black or white, all are drawn towards the luminosity until none does.
 inline Color ClipColor(const Color& c) {
-  const F16 luminosity = Luminosity(c), lowest = Lowest(c), highest = Highest(c);
+  const F16 luminosity = Luma(c), lowest = Lowest(c), highest = Highest(c);
   Color clipped = c;
   // A grey has no distance to divide by, and rounding can put its luminosity beyond all channels.
   const auto draw = [&](const F16::Mask& where, const F16& from, const F16::Mask& isGrey, float to) {
@@ -72,10 +68,7 @@ inline Color ClipColor(const Color& c) {
   return clipped;
 }
 
-inline Color SetLuminosity(const Color& c, const F16& luminosity) {
-  const F16 d = luminosity - Luminosity(c);
-  return ClipColor({c[0] + d, c[1] + d, c[2] + d});
-}
+inline Color SetLuminosity(const Color& c, const F16& luminosity) { return ClipColor(c + (luminosity - Luma(c))); }
 
 inline Color SetSaturation(const Color& c, const F16& saturation) {
   const auto [low, middle, high, steps] = SortRGB(c);
@@ -88,13 +81,13 @@ template <BlendingMode mode>
 [[gnu::always_inline]] inline Color Blend(const Color& b, const Color& s) {
   using enum BlendingMode;
   if constexpr (mode == kHue)
-    return SetLuminosity(SetSaturation(s, Saturation(b)), Luminosity(b));
+    return SetLuminosity(SetSaturation(s, Saturation(b)), Luma(b));
   else if constexpr (mode == kSaturation)
-    return SetLuminosity(SetSaturation(b, Saturation(s)), Luminosity(b));
+    return SetLuminosity(SetSaturation(b, Saturation(s)), Luma(b));
   else if constexpr (mode == kLuminosity)
-    return SetLuminosity(b, Luminosity(s));
+    return SetLuminosity(b, Luma(s));
   else if constexpr (mode == kColor)
-    return SetLuminosity(s, Luminosity(b));
+    return SetLuminosity(s, Luma(b));
   else
     return {BlendChannel<mode>(b[0], s[0]), BlendChannel<mode>(b[1], s[1]), BlendChannel<mode>(b[2], s[2])};
 }

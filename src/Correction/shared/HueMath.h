@@ -10,7 +10,7 @@ namespace Orv {
 template <class B>
 B GetHue(const Pix::RGB<B>& color) {
   const auto& [r, g, b] = color;
-  const B highest = Max(Max(r, g), b), range = highest - Min(Min(r, g), b);
+  const B highest = Highest(color), range = highest - Lowest(color);
   const auto isRed = highest == r, isGreen = highest == g;
   const B difference = Select(isRed, g - b, Select(isGreen, b - r, r - g));
   const B sector = Select(isRed, 0.f, Select(isGreen, 2.f, 4.f));

@@ -70,17 +70,14 @@ auto BlurV(std::shared_ptr<Source> source, const std::array<float, size>& weight
   return Kernel<F8, {.margin = Reach<Axis::kVertical>(size - 1), .rowsAtOnce = n}>(std::move(source), blur);
 }
 
-// The input dx columns further, for a filter that reads `reach` columns to either side. Loads that cross cache lines
-// take twice as long, so the columns in between are put together from batches that lie 4 columns apart.
+// The input dx columns further, for a filter that reads `reach` columns to either side: every fourth is loaded.
 template <int reach, int dx, class At>
 F16 AtColumn(const At& at) {
   constexpr int n = (reach + dx) % 4, left = dx - n, right = left + 4;
   if constexpr (n == 0 || right > reach)
     return at(dx);
   else
-    return F16::Map([a = at(left), b = at(right)](int k) {
-      return F16::Vec(_mm256_alignr_epi8(__m256i(b.v[k]), __m256i(a.v[k]), n * sizeof(float)));
-    });
+    return Further<n>(at(left), at(right));
 }
 
 template <int size, class Source>

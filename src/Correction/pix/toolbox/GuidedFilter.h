@@ -16,16 +16,14 @@ template <int maxRadius, class Guide, class Input, class Radius = std::integral_
 auto GuidedFilterPart1(std::shared_ptr<Guide> guide, std::shared_ptr<Input> input, float epsilon, Radius radius = {}) {
   if (radius > maxRadius) throw Detail::Exception("Radius must not be > maxRadius");
   const Margin vertical = Reach<Axis::kVertical>(radius), horizontal = Reach<Axis::kHorizontal>(radius);
-  // Tall windows have more in common, and gain more from rows that are computed at once.
-  constexpr bool isTall = maxRadius > 6;
-  constexpr int kSumsAtOnce = isTall ? 3 : 2, kCoefficientsAtOnce = isTall ? 4 : 2;
+  constexpr int kRowsAtOnce = 3;
   const int size = 2 * radius + 1;
   const float weight = 1.f / float(size * size);
 
-  auto sums = Kernel<F8, {.margin = MarginV<maxRadius>, .rowsAtOnce = kSumsAtOnce, .width = 16}>(
+  auto sums = Kernel<F8, {.margin = MarginV<maxRadius>, .rowsAtOnce = kRowsAtOnce, .width = 16}>(
       Zip(std::move(guide), std::move(input)),
       [radius](const auto& at) {
-        return BoxSums<kSumsAtOnce, 1>(radius, [&](int k) {
+        return BoxSums<kRowsAtOnce, 1>(radius, [&](int k) {
           const auto [g, p] = at(0, k);
           return std::array{g, g * g, p, g * p};
         });
@@ -41,10 +39,9 @@ auto GuidedFilterPart1(std::shared_ptr<Guide> guide, std::shared_ptr<Input> inpu
         return std::array{a, meanP - meanG * a};
       },
       horizontal);
-  auto coefficientSums = Kernel<F8, {.margin = MarginV<maxRadius>, .rowsAtOnce = kCoefficientsAtOnce, .width = 16}>(
+  auto coefficientSums = Kernel<F8, {.margin = MarginV<maxRadius>, .rowsAtOnce = kRowsAtOnce, .width = 16}>(
       std::move(coefficients),
-      [radius](const auto& at) { return BoxSums<kCoefficientsAtOnce, 1>(radius, [&](int k) { return at(0, k); }); },
-      vertical);
+      [radius](const auto& at) { return BoxSums<kRowsAtOnce, 1>(radius, [&](int k) { return at(0, k); }); }, vertical);
   return Kernel<F16, {.margin = MarginH<maxRadius>}>(
       std::move(coefficientSums),
       [radius, weight](const auto& at) {
