@@ -9,7 +9,6 @@
 
 namespace {
 
-// The blue of the sky becomes violet and deeper. Skin, wood and grass have other hues.
 void TurnSky(const ORVImage& input, ORVImage& output) {
   std::array<std::array<float, 361>, 3> curves{};
   for (std::size_t hue = 0; hue <= 360; ++hue) {
@@ -44,15 +43,13 @@ void DrawHistogram(ORVImage& picture) {
       }
 }
 
-// A dramatic sky over an opened landscape: more contrast for the one, a curve that opens the shadows for both.
 void RaiseLocalContrast(const ORVImage& input, ORVImage& output) {
   const Orv::Rect all = input.GetValidRect();
   const auto sky = MakeMask(all, 0, [&](int, int y) { return std::clamp(5 - 9. * y / all.GetHeight(), 0., 1.); });
-  Orv::Lut master(Orv::kSampleType32s, 32768, Orv::Lut::kLutInitNone);
-  for (int i = 0; i < 32768; ++i) {
-    const double value = i / 32767.;
-    master.BufferAs<int>()[i] = int(32767 * (value + 1.5 * value * std::pow(1 - value, 4)));
-  }
+  const Orv::Lut master = MakeTable<int>(32768, [](int code) {
+    const double value = code / 32767.;
+    return 32767 * (value + 1.5 * value * std::pow(1 - value, 4));
+  });
   Orv::ToneCurve::ApplyToneCurveAndContrast_throws<2>(input, all, nullptr, &master, 0, {{sky, {160}}}, all, output);
   DrawHistogram(output);
 }
@@ -70,7 +67,6 @@ std::vector<float> MakePrinterTable() {
   return table;
 }
 
-// Clipped shadows shine, clipped highlights are dark, and magenta marks what a printer can't print.
 void WarnOfLostColours(const ORVImage& input, ORVImage& output) {
   using namespace Orv::ColorManagement;
   const Orv::Rect all = input.GetValidRect();
@@ -83,6 +79,9 @@ void WarnOfLostColours(const ORVImage& input, ORVImage& output) {
 }
 
 const Picture pictures[] = {
-    {"sky-turned", TurnSky}, {"local-contrast", RaiseLocalContrast}, {"lost-colours", WarnOfLostColours}};
+    {"sky-turned", "HSL.h", "the blue of the sky turned to violet; skin, wood and grass keep their hues", TurnSky},
+    {"local-contrast", "ToneCurve.h", "a dramatic sky over an opened landscape, with histograms", RaiseLocalContrast},
+    {"lost-colours", "ColorManagement.h", "clipped shadows shine, clipped lights are dark, magenta can't be printed",
+     WarnOfLostColours}};
 
 }  // namespace

@@ -21,7 +21,6 @@ ORVImage MakeGrains(ORVImage image, float strength) {
   return image;
 }
 
-// A sensitive film: grain, a little colour in it, and pale shadows.
 void AddGrain(const ORVImage& input, ORVImage& output) {
   using namespace Orv::AddNoise;
   const Rect all = input.GetValidRect(), half(0, 0, all.GetWidth() / 2, all.GetHeight() / 2);
@@ -33,7 +32,6 @@ void AddGrain(const ORVImage& input, ORVImage& output) {
                                         ComputeDesaturationLut_throws<2>(4, noiseCurve), {}, all, half, all, output);
 }
 
-// A cheap poster, whose red plate lies beside the others.
 void ShiftRed(const ORVImage& input, ORVImage& output) {
   using namespace Orv::PrintOffset;
   const Rect all = input.GetValidRect();
@@ -44,10 +42,9 @@ void ShiftRed(const ORVImage& input, ORVImage& output) {
 
 void Glow(const ORVImage& input, ORVImage& output) {
   const Rect all = input.GetValidRect();
-  Orv::Halation::ApplyHalation_throws<2>(input, all, all, 1.5f, 14, 0.93f, 1, 12, 1, 14, 20, output);
+  Orv::Halation::ApplyHalation_throws<2>(input, all, all, 2.5f, 14, 0.93f, 1, 12, 1, 14, 20, output);
 }
 
-// The lake and, on the same film, the lake from the other side.
 void ExposeTwice(const ORVImage& input, ORVImage& output) {
   const Rect all = input.GetValidRect();
   const auto make = [&] { return MakeImage(all, Orv::kSampleType16u, kInterleavedRGB); };
@@ -58,7 +55,6 @@ void ExposeTwice(const ORVImage& input, ORVImage& output) {
   Fill(output, [&](int x, int y, int channel) { return At<unsigned short>(film, x, y, channel) / 2; });
 }
 
-// A bathroom window of upright ribs.
 void LookThroughRibs(const ORVImage& input, ORVImage& output) {
   using namespace Orv::GlassPattern;
   ORVImage rib = MakeGrey({0, 0, 48, 4}, Orv::kSampleType8u);
@@ -73,10 +69,11 @@ void LookThroughRibs(const ORVImage& input, ORVImage& output) {
                               output);
 }
 
-const Picture pictures[] = {{"grainy", AddGrain},
-                            {"misprinted", ShiftRed},
-                            {"glowing", Glow},
-                            {"exposed-twice", ExposeTwice},
-                            {"behind-glass", LookThroughRibs}};
+const Picture pictures[] = {
+    {"grainy", "AddNoise.h", "a sensitive film: grain, a little colour in it, and pale shadows", AddGrain},
+    {"misprinted", "PrintOffset.h", "a cheap poster, whose red plate lies beside the others", ShiftRed},
+    {"glowing", "Halation.h", "lights that glow red, as on film without a backing", Glow},
+    {"exposed-twice", "DoubleExposure.h", "the lake and, on the same film, the lake from the other side", ExposeTwice},
+    {"behind-glass", "GlassPattern.h", "the view through a bathroom window of upright ribs", LookThroughRibs}};
 
 }  // namespace

@@ -35,7 +35,6 @@ std::shared_ptr<Orv::RasterizedMask> RoundMask(int centreX, int centreY, int rad
   });
 }
 
-// Brighter in one circle, black and white in the other.
 void LayThroughMasks(const ORVImage& input, ORVImage& output) {
   const Orv::Rect all = input.GetValidRect();
   ORVImage black = MakeColour(all), brighter = MakeColour(all), grey = MakeColour(all);
@@ -50,7 +49,6 @@ void LayThroughMasks(const ORVImage& input, ORVImage& output) {
                                  output);
 }
 
-// A look from the cinema: more contrast, green-blue shadows and warm lights.
 void Render(const ORVImage& input, ORVImage& output) {
   constexpr int kNodes = 65;
   std::vector<float> table;
@@ -69,23 +67,20 @@ void Render(const ORVImage& input, ORVImage& output) {
   ApplyRenderingLUT_throws<2>(Orv::Lut3D::kUniform, table, input, output);
 }
 
-// Faded blacks and a curve of its own for each channel, like an old print.
 void Grade(const ORVImage& input, ORVImage& output) {
   const auto curve = [](float black, float white, float gamma) {
-    Orv::Lut lut(Orv::kSampleType32f, 1024, Orv::Lut::kLutInitZero);
-    for (int k = 0; k < 1024; ++k)
-      lut.BufferAs<float>()[k] = 32767 * (black + (white - black) * std::pow(k / 1023.f, gamma));
-    return lut;
+    return MakeTable<float>(
+        1024, [=](int k) { return 32767 * (black + (white - black) * std::pow(float(k) / 1023, gamma)); });
   };
   Orv::ColorGrading::ApplyRGBLuts_throws<2>(
       input, input.GetValidRect(), {curve(0.1f, 1, 0.85f), curve(0.07f, 0.95f, 1), curve(0.16f, 0.8f, 1.1f)}, output);
 }
 
 const Picture pictures[] = {
-    {"sharpened", Sharpen},
-    {"blended", LayThroughMasks},
-    {"rendered", Render},
-    {"graded", Grade},
+    {"sharpened", "BlurCorAPI.h", "crisper detail", Sharpen},
+    {"blended", "MaskBlend.h", "brighter in one circle, black and white in the other", LayThroughMasks},
+    {"rendered", "ApplyRenderingLUT.h", "a look from the cinema: green-blue shadows and warm lights", Render},
+    {"graded", "ColorGrading.h", "faded like an old print: a curve of its own for each channel", Grade},
 };
 
 }  // namespace

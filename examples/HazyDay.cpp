@@ -1,5 +1,4 @@
 #include <array>
-#include <cstdio>
 
 #include "Emendo/HazeRemoval.h"
 #include "OrvFramework/PixelData.h"
@@ -17,13 +16,11 @@ ORVImage MakeHazyScene(const Orv::Size& size) {
   return Orv::WrapPixelDataInORVImage(*picture.GetSubPixelData({0, 0, size.GetWidth(), size.GetHeight() * 7 / 8}));
 }
 
-// What can be seen of the test picture on a hazy day.
 void MakeHazy(const ORVImage& picture, ORVImage& hazy) {
   static const ORVImage scene = MakeHazyScene(picture.GetSize());
   hazy = scene;
 }
 
-// The same with the haze taken away. Prints the colour of the haze, and the one that was found in the picture.
 void ClearHaze(const ORVImage& picture, ORVImage& clear) {
   using namespace Orv::HazeRemoval;
   ORVImage hazy;
@@ -31,9 +28,6 @@ void ClearHaze(const ORVImage& picture, ORVImage& clear) {
   const Orv::Rect all = hazy.GetValidRect();
 
   const std::array<float, 3> airLight = EstimateAirLight_throws<2>(hazy);
-  std::printf("air light: %.3f %.3f %.3f, found: %.3f %.3f %.3f\n", kAirLight[0], kAirLight[1], kAirLight[2],
-              airLight[0], airLight[1], airLight[2]);
-
   ORVImage darkChannel = MakeGrey(all);
   ComputeNormalizedDarkChannel_throws<2>(hazy, all, airLight, 2, darkChannel, all);
   ORVImage a = MakeGrey(all, Orv::kSampleType32f), b = MakeGrey(all, Orv::kSampleType32f),
@@ -46,6 +40,7 @@ void ClearHaze(const ORVImage& picture, ORVImage& clear) {
   ApplyHazeRemoval_throws<2>({}, hazy, clear, haze, airLight, 100, decay, all);
 }
 
-const Picture pictures[] = {{"hazy", MakeHazy}, {"hazy-cleared", ClearHaze}};
+const Picture pictures[] = {{"hazy", "", "what can be seen of the lake on a hazy day", MakeHazy},
+                            {"hazy-cleared", "HazeRemoval.h", "the same with the haze taken away", ClearHaze}};
 
 }  // namespace

@@ -5,8 +5,9 @@
 #include <cstdint>
 #include <fstream>
 #include <string>
+#include <vector>
 
-#include "Images.h"
+#include "Host.h"
 
 namespace {
 
@@ -59,12 +60,11 @@ std::string Chunk(const std::string& type, const std::string& data) {
 }
 
 std::string Rows(const ORVImage& image) {
+  const std::vector<std::uint8_t> bytes = ToBytes(image);
   std::string rows;
-  for (int y = 0; y < image.GetHeight(); ++y) {
+  for (auto row = bytes.begin(); row != bytes.end(); row += 3 * image.GetWidth()) {
     rows += '\0';  // no filter
-    for (int x = 0; x < image.GetWidth(); ++x)
-      for (int i = 0; i < 3; ++i)
-        rows += static_cast<char>((std::max(+At<short>(image, x, y, i), 0) * 255 + 16383) / 32767);
+    rows.append(row, row + 3 * image.GetWidth());
   }
   return rows;
 }

@@ -20,7 +20,6 @@ ORVImage Reduce(const ORVImage& picture) {
   return reduced;
 }
 
-// A reduced picture looks soft on paper: its middle at 200 per cent, left as it is, right sharpened.
 void SharpenForPrint(const ORVImage& input, ORVImage& output) {
   const ORVImage reduced = Reduce(input);
   const Orv::Rect all = reduced.GetValidRect();
@@ -42,7 +41,6 @@ std::shared_ptr<ConvertedImageData> MakeReference(ORVImage picture) {
   return std::make_shared<ConvertedImageData>(image, 0);
 }
 
-// Four masks at half the size: a gradient for the sky, an ellipse around the balloon, the blue of the sky, the lights.
 void PaintMasks(const ORVImage& input, ORVImage& output) {
   using namespace Orv::LMFv2;
   constexpr Blend::Interpreted add{.target = 1, .invert = false, .opacity = 1};
@@ -77,6 +75,9 @@ void PaintMasks(const ORVImage& input, ORVImage& output) {
   }
 }
 
-const Picture pictures[] = {{"print-sharpened", SharpenForPrint}, {"masks", PaintMasks}};
+const Picture pictures[] = {
+    {"print-sharpened", "UnsharpMask.h", "a reduced picture, enlarged: left as it is, right sharpened",
+     SharpenForPrint},
+    {"masks", "LMFv2.h", "a gradient, an ellipse around the balloon, the blue of the sky, the lights", PaintMasks}};
 
 }  // namespace

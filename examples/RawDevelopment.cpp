@@ -25,7 +25,6 @@ void Expose(const ORVImage& input, ORVImage& raw) {
   });
 }
 
-// The raw data as they are, but for a gamma.
 void ShowRaw(const ORVImage& input, ORVImage& output) {
   Expose(input, output);
   Fill(output, [&](int x, int y, int channel) {
@@ -40,11 +39,10 @@ void Develop(const ORVImage& input, ORVImage& output) {
   ConvertFromSensorColorToWorkingColor_throws<2>(output, all, kBrighter, kToWorkingColor, 0.1f, output);
 
   // A film's curve: gamma 2.2, with more contrast. Colours become a little stronger.
-  Orv::Lut film(Orv::kSampleType32f, 32769, Orv::Lut::kLutInitZero);
-  for (int i = 0; i < 32769; ++i) {
-    const float v = std::pow(float(std::min(i, 32767)) / 32767, 1 / 2.2f);
-    film.BufferAs<float>()[i] = 32767 * (v + 0.8f * v * (1 - v) * (v - 0.4f));
-  }
+  const Orv::Lut film = MakeTable<float>(32769, [](int code) {
+    const float v = std::pow(float(std::min(code, 32767)) / 32767, 1 / 2.2f);
+    return 32767 * (v + 0.8f * v * (1 - v) * (v - 0.4f));
+  });
   constexpr Matrix33<float> kIdentity{{1, 0, 0, 0, 1, 0, 0, 0, 1}},
       kStronger{{1.1f, -0.07f, -0.03f, -0.03f, 1.06f, -0.03f, -0.03f, -0.07f, 1.1f}};
   const RenderingData rendering{IsRenderingBW::kNo, kIdentity, 0, {film}, kStronger};
@@ -59,6 +57,7 @@ void Develop(const ORVImage& input, ORVImage& output) {
                                            output);
 }
 
-const Picture pictures[] = {{"raw", ShowRaw}, {"raw-developed", Develop}};
+const Picture pictures[] = {{"raw", "", "what a sensor sees, two stops too dark, with no more than a gamma", ShowRaw},
+                            {"raw-developed", "ColorRendering.h", "the same, exposed and rendered", Develop}};
 
 }  // namespace

@@ -33,10 +33,8 @@ void BrightenCorners(const ORVImage& input, ORVImage& output) {
 
   const auto centre = all.GetCenterPoint();
   const float radius = std::hypot(centre.x, centre.y);
-  Orv::Lut tone(Orv::kSampleType32f, 32769, Orv::Lut::kLutInitZero),
-      ceiling(Orv::kSampleType32f, 129, Orv::Lut::kLutInitZero);
-  for (int i = 0; i < 32769; ++i) tone.BufferAs<float>()[i] = float(i);
-  for (int i = 0; i < 129; ++i) ceiling.BufferAs<float>()[i] = 4;
+  const Orv::Lut tone = MakeTable<float>(32769, [](int code) { return code; }),
+                 ceiling = MakeTable<float>(129, [](int) { return 4; });
   const Orv::Lut gains =
       ComputeAmplificationLUT_throws<2>(VignettingData(std::make_shared<Lens>(radius)), radius, tone);
   CorrectVignetting_throws<2>(dark, gains, ceiling, centre, radius, true, {}, {}, all, output);
@@ -103,7 +101,6 @@ void RecoverSun(const ORVImage& input, ORVImage& output) {
   Develop(output);
 }
 
-// Nine views of the same picture, in three rows.
 void ShowViews(const ORVImage& input, ORVImage& output) {
   const Orv::Size size(input.GetWidth() / 3, input.GetHeight() / 3);
   const Orv::Rect all = Orv::Rect::FromSize(size);
@@ -133,10 +130,12 @@ void ShowViews(const ORVImage& input, ORVImage& output) {
   show([&](ORVImage& to) { Orv::SetConstantColorMask<2>(128, to); });
 }
 
-const Picture pictures[] = {{"dark-corners", DarkenCorners},
-                            {"dark-corners-corrected", BrightenCorners},
-                            {"clipped-sun", BalanceClippedSun},
-                            {"clipped-sun-recovered", RecoverSun},
-                            {"diagnostic-views", ShowViews}};
+const Picture pictures[] = {
+    {"dark-corners", "", "taken with a lens that darkens the corners", DarkenCorners},
+    {"dark-corners-corrected", "Vignetting.h", "the same with even light", BrightenCorners},
+    {"clipped-sun", "WhiteBalanceRAW.h", "exposed too long: white balance turns the sun pink", BalanceClippedSun},
+    {"clipped-sun-recovered", "WhiteBalanceRAW.h", "the same with a white sun", RecoverSun},
+    {"diagnostic-views", "DiagnosticViews.h", "red, green, blue, luminance, chrominance, greys, and three of a mask",
+     ShowViews}};
 
 }  // namespace

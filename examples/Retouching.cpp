@@ -31,7 +31,7 @@ void RemoveBoat(const ORVImage& input, ORVImage& output) {
 
 // The tree as a network sees it: a triangle of small squares.
 ORVImage MakeCoarseMask(const Orv::Size& size) {
-  constexpr int kSquare = 4;
+  constexpr int kSquare = 2;
   ORVImage mask = MakeGrey(Orv::Rect::FromSize(size), Orv::kSampleType32f);
   Fill(mask, [&](int column, int row, int) {
     const auto middle = [&](int k) { return float(k / kSquare * kSquare + kSquare / 2) / float(size.GetHeight()); };
@@ -41,7 +41,7 @@ ORVImage MakeCoarseMask(const Orv::Size& size) {
   return mask;
 }
 
-// What a mask holds on the left, on white paper.
+// The left of the picture, on white paper where the mask is 0.
 void CutOut(const ORVImage& input, const ORVImage& mask, ORVImage& output) {
   ORVImage paper = MakeColour(input.GetValidRect());
   Fill(paper, [](int, int, int) { return 32767; });
@@ -65,10 +65,13 @@ void CutOutFinely(const ORVImage& input, ORVImage& output) {
   ORVImage mask = MakeGrey(input.GetValidRect(), Orv::kSampleType32f), small = MakeColour(Orv::Rect::FromSize(kSmall));
   Orv::SemanticMasks::ResizeImage_throws<2>(input, small);
   Orv::SemanticMasks::UpsampleMaskUsingGuidedFilter_throws<2>(MakeCoarseMask(kSmall), small, input, mask);
+  Fill(mask, [&](int x, int y, int) { return std::clamp(4 * At<float>(mask, x, y) - 2, 0.f, 1.f); });  // a harder edge
   CutOut(input, mask, output);
 }
 
 const Picture pictures[] = {
-    {"boat-removed", RemoveBoat}, {"tree-coarse", CutOutCoarsely}, {"tree-refined", CutOutFinely}};
+    {"boat-removed", "Inpainting.h", "the lake without its boat", RemoveBoat},
+    {"tree-coarse", "SemanticMasks.h", "the tree, cut out with the coarse mask of a network", CutOutCoarsely},
+    {"tree-refined", "SemanticMasks.h", "the same after the mask has found the tree's edges", CutOutFinely}};
 
 }  // namespace

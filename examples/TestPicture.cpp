@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdint>
 
-#include "Images.h"
+#include "Host.h"
 
 // Positions are in units of the picture's height: x from 0 to 1.5 for a picture of 3:2, y from 0 at the top to 1.
 namespace {

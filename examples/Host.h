@@ -1,0 +1,169 @@
+#pragma once
+
+#include <algorithm>
+#include <atomic>
+#include <cstddef>
+#include <cstdint>
+#include <future>
+#include <limits>
+#include <memory>
+#include <stdexcept>
+#include <thread>
+#include <type_traits>
+#include <vector>
+
+#include "OrvFramework/Image.h"
+#include "OrvFramework/Lut.h"
+#include "OrvFramework/Mask.h"
+
+// What every host writes around the corrections, for you to take over: images and their rows, pictures from bytes and
+// back, masks, tables, and a loop over tiles on all cores.
+
+// ---- Images ---------------------------------------------------------------------------------------------------------
+
+// Red, green and blue side by side. The framework has no name for this layout.
+inline constexpr Orv::SampleLayout kInterleavedRGB{9};
+
+// An image of the valid rect's size.
+inline ORVImage MakeImage(const Orv::Rect& validRect, Orv::SampleType type, Orv::SampleLayout layout) {
+  ORVImage image;
+  if (!ORVImage_Create(&image, validRect.GetSize(), type, layout, &validRect))
+    throw std::runtime_error("No memory for an image");
+  return image;
+}
+inline ORVImage MakeGrey(const Orv::Rect& validRect, Orv::SampleType type = Orv::kSampleType16s) {
+  return MakeImage(validRect, type, Orv::kSampleLayoutY);
+}
+inline ORVImage MakeColour(const Orv::Rect& validRect, Orv::SampleType type = Orv::kSampleType16s) {
+  return MakeImage(validRect, type, Orv::kSampleLayoutRGB_Planar);
+}
+
+// The samples of row y in a plane. Interleaved channels share plane 0.
+template <class T>
+T* Row(ORVImage& image, int y, int plane = 0) {
+  auto* const samples = static_cast<std::byte*>(image.GetChannelBufferAddress(unsigned(plane)));
+  return reinterpret_cast<T*>(samples + std::ptrdiff_t{y} * image.GetRowByteSize());
+}
+template <class T>
+const T* Row(const ORVImage& image, int y, int plane = 0) {
+  return Row<T>(const_cast<ORVImage&>(image), y, plane);
+}
+
+// A sample of the pixel's channels, interleaved or in planes.
+template <class T>
+T& At(ORVImage& image, int x, int y, int channel = 0) {
+  const int n = image.GetNbInterlacingChannels();
+  return n > 1 ? Row<T>(image, y)[x * n + channel] : Row<T>(image, y, channel)[x];
+}
+template <class T>
+const T& At(const ORVImage& image, int x, int y, int channel = 0) {
+  return At<T>(const_cast<ORVImage&>(image), x, y, channel);
+}
+
+// Calls a function with every sample of the valid rect, as a reference, and with its x, y and channel.
+template <class Image, class Function>
+void ForEachSample(Image& image, const Function& function) {
+  const auto visit = [&]<class T>(T) {
+    const Orv::Rect rect = image.GetValidRect();
+    for (int channel = 0; channel < Orv::GetNumChannelsForSampleLayout(image.GetSampleLayout()); ++channel)
+      for (int y = rect.GetTop(); y <= rect.GetBottom(); ++y)
+        for (int x = rect.GetLeft(); x <= rect.GetRight(); ++x)
+          function(At<T>(const_cast<ORVImage&>(static_cast<const ORVImage&>(image)), x, y, channel), x, y, channel);
+  };
+  switch (image.GetSampleType()) {
+    case Orv::kSampleType8u:
+      return visit(std::uint8_t());
+    case Orv::kSampleType16s:
+      return visit(std::int16_t());
+    case Orv::kSampleType16u:
+      return visit(std::uint16_t());
+    case Orv::kSampleType32s:
+      return visit(std::int32_t());
+    case Orv::kSampleType32f:
+      return visit(float());
+  }
+}
+
+// Sets every sample to value(x, y, channel); fractions are dropped, and what no code can hold becomes the nearest one.
+template <class Value>
+void Fill(ORVImage& image, const Value& value) {
+  ForEachSample(image, [&]<class T>(T& sample, int x, int y, int channel) {
+    const auto v = value(x, y, channel);
+    if constexpr (std::is_integral_v<T> && !std::is_integral_v<decltype(v)>)
+      sample = T(std::clamp<double>(v, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
+    else
+      sample = T(v);
+  });
+}
+
+// ---- Pictures from bytes and back -----------------------------------------------------------------------------------
+
+// Bytes are red, green and blue side by side, row after row, as most files hold them. Pictures have three planes of
+// codes from 0 to 32767.
+inline ORVImage FromBytes(const std::vector<std::uint8_t>& bytes, const Orv::Size& size) {
+  ORVImage picture = MakeColour(Orv::Rect::FromSize(size));
+  const std::ptrdiff_t width = size.GetWidth();
+  for (int y = 0; y < size.GetHeight(); ++y)
+    for (int plane = 0; plane < 3; ++plane) {
+      const std::uint8_t* const from = bytes.data() + 3 * width * y + plane;
+      std::int16_t* const row = Row<std::int16_t>(picture, y, plane);
+      for (std::ptrdiff_t x = 0; x < width; ++x) row[x] = std::int16_t((from[3 * x] * 32767 + 127) / 255);
+    }
+  return picture;
+}
+inline std::vector<std::uint8_t> ToBytes(const ORVImage& picture) {
+  const std::ptrdiff_t width = picture.GetWidth(), height = picture.GetHeight();
+  std::vector<std::uint8_t> bytes(std::size_t(3 * width * height));
+  for (int y = 0; y < height; ++y)
+    for (int plane = 0; plane < 3; ++plane) {
+      const std::int16_t* const row = Row<std::int16_t>(picture, y, plane);
+      std::uint8_t* const to = bytes.data() + 3 * width * y + plane;
+      for (std::ptrdiff_t x = 0; x < width; ++x)
+        to[3 * x] = std::uint8_t((std::max<int>(row[x], 0) * 255 + 16383) / 32767);
+    }
+  return bytes;
+}
+
+// ---- Masks and tables -----------------------------------------------------------------------------------------------
+
+// A mask that holds value(x, y) inside its valid rect, or the same value everywhere.
+template <class Value>
+std::shared_ptr<Orv::RasterizedMask> MakeMask(const Orv::Rect& validRect, float outsideValue, const Value& value) {
+  const auto mask = std::make_shared<Orv::RasterizedMask>(outsideValue);
+  if (!ORVImage_Create(&mask->image, 0, 0, Orv::kSampleType32f, Orv::kSampleLayoutY, &validRect))
+    throw std::runtime_error("No memory for a mask");
+  Fill(mask->image, [&](int x, int y, int) { return value(x, y); });
+  return mask;
+}
+inline std::shared_ptr<Orv::RasterizedMask> MakeMask(float value) {
+  return std::make_shared<Orv::RasterizedMask>(value);
+}
+
+// A table whose entry i is function(i). Calls that take a pointer get `table.BufferAs<T>()`.
+template <class T, class Function>
+Orv::Lut MakeTable(int size, const Function& function) {
+  Orv::Lut table(Orv::SampleTypeFromType_v<T>, unsigned(size), Orv::Lut::kLutInitNone);
+  for (int i = 0; i < size; ++i) table.BufferAs<T>()[i] = T(function(i));
+  return table;
+}
+
+// ---- Tiles ----------------------------------------------------------------------------------------------------------
+
+// Calls a function with each tile of a rectangle, on all cores. What it throws passes to the caller.
+template <class Function>
+void ForEachTile(const Orv::Rect& rect, const Function& function) {
+  constexpr int kSide = 512;
+  const int columns = (rect.GetWidth() + kSide - 1) / kSide, rows = (rect.GetHeight() + kSide - 1) / kSide;
+  std::atomic<int> next = 0;
+  const auto work = [&] {
+    for (int i = next++; i < columns * rows; i = next++) {
+      const Orv::Rect tile(rect.GetLeft() + i % columns * kSide, rect.GetTop() + i / columns * kSide, kSide, kSide);
+      function(tile.GetIntersection(rect));
+    }
+  };
+  std::vector<std::future<void>> others;
+  for (unsigned i = 1; i < std::thread::hardware_concurrency(); ++i)
+    others.push_back(std::async(std::launch::async, work));
+  work();
+  for (std::future<void>& other : others) other.get();
+}
