@@ -123,6 +123,12 @@ TEST_F(TileMemory, IsUnlockedWhenACopyFails) {
     EXPECT_THROW(vbCopyTileRect(source.get(), nullptr, 0, 0, destination), std::runtime_error);
     EXPECT_EQ(source->lockCount, 0);
   }
+  failsToMap = [&](Block block) -> bool { return block == source->memory ? false : throw std::runtime_error("map"); };
+  vbTile* copy = nullptr;
+  EXPECT_THROW(vbCopyTileRectToNewTile(source.get(), nullptr, vbSampleTypeFromType_v<float>, VB_CHANNELS_RGB,
+                                       VB_BITMAPFORMAT_PLANAR, &copy),
+               std::runtime_error);
+  EXPECT_EQ(released, 1);
   failsToMap = nullptr;
   const vbRect left{0, 0, 2, 4};
   maps = 0;

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <memory>
 #include <vector>
 
 #include "LibVeyMirel/LockableTiles.h"
@@ -12,9 +11,6 @@
 // Tiles of both builds, for tests that hold for either.
 
 namespace vey::mirel {
-
-template <class Tile>
-using TilePointer = std::unique_ptr<Tile, decltype(&vbFreeTile<Tile>)>;
 
 template <class T, class Tile = vbTile>
 TilePointer<Tile> NewTile(const vbRect& rect, std::uint32_t details, vbBitmapFormat format = VB_BITMAPFORMAT_PLANAR) {

@@ -132,7 +132,7 @@ inline void DumpTile(TileDumper& dumper, const vbTile& tile, const std::string& 
 }
 inline void VeyConvertAndDumpYCBCRTileAsRGB(TileDumper& dumper, const vbTile& ycbcrTile, const std::string& step) {
   if (!DumpManager::IsDumpEnabled()) return;
-  const std::unique_ptr<vbTile, decltype(&vbFreeTile<vbTile>)> tile(
+  const TilePointer<vbTile> tile(
       CreateTileRGB(ToRect(ycbcrTile), ycbcrTile.bitmapFormat, vbSampleTypeFromType_v<std::uint8_t>), vbFreeTile);
   if (!tile) return;
   const vbTileSet rgb{.kind = VB_TILESET_TILE, .tile = *tile};

@@ -142,8 +142,9 @@ vbError vbCopyTileRectToNewTile(const Tile* source, const vbRect* rect, vbSample
   const vbRect area = PartOf(*source, rect);
   Tile* tile = nullptr;
   if (const vbError error = vbCreateTile(&area, type, details, format, &tile)) return error;
-  if (const vbError error = vbCopyTileRect(source, &area, 0, 0, tile)) return vbFreeTile(tile), error;
-  *result = tile;
+  TilePointer<Tile> owner(tile, vbFreeTile);
+  if (const vbError error = vbCopyTileRect(source, &area, 0, 0, tile)) return error;
+  *result = owner.release();
   return VB_ERROR_NONE;
 }
 

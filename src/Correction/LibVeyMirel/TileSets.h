@@ -111,6 +111,9 @@ vbError vbFreeTile(auto* tile) {
   return error;
 }
 template <class Tile>
+using TilePointer = std::unique_ptr<Tile, decltype(&vbFreeTile<Tile>)>;
+
+template <class Tile>
 vbError vbFreeTileGrid(TileGrid<Tile>* grid) {
   if (!grid) return VB_ERROR_NONE;
   const vbError error = ReleaseTiles(TilesOf(*grid));
