@@ -4,9 +4,7 @@
 
 #include <vector>
 
-#include "LibVeyMirel/LockableTiles.h"
-#include "LibVeyMirel/SampleConversion.h"
-#include "LibVeyMirel/Tiles.h"
+#include "LibVeyMirel/PixelIterator.h"
 
 // Tiles of both builds, for tests that hold for either.
 
@@ -21,23 +19,22 @@ TilePointer<Tile> NewTile(const vbRect& rect, std::uint32_t details, vbBitmapFor
 
 template <class T, class Tile>
 T Get(const Tile& tile, int x, int y, int channel = 0) {
-  T sample{};
-  WithSamples(tile, VB_ACCESS_READ, [&](const std::byte* data) {
-    sample = Load<T>(data + OffsetOf(tile, x, y) + channel * std::int64_t{tile.channelStride});
-    return VB_ERROR_NONE;
-  });
-  return sample;
+  ScopedIterator<Tile> it;
+  vbIteratorBeginRead(&tile, &it);
+  vbIteratorSetPosition(&it, x, y);
+  return vbIteratorGetSample<T>(&it, it.plainOffset[channel]);
 }
 // Sets every sample to value(x, y, channel).
 template <class T, class Tile, class Value>
 void Fill(const Tile& tile, const Value& value) {
-  WithSamples(tile, VB_ACCESS_WRITE, [&](std::byte* data) {
-    for (int y = tile.y; y < tile.y + tile.height; ++y)
-      for (int x = tile.x; x < tile.x + tile.width; ++x)
-        for (int k = 0; k < vbGetChannelCount(tile.channelDetails); ++k)
-          Save(T(value(x, y, k)), data + OffsetOf(tile, x, y) + k * std::int64_t{tile.channelStride});
-    return VB_ERROR_NONE;
-  });
+  ScopedIterator<Tile> it;
+  vbIteratorBeginWrite(&tile, &it);
+  for (int y = tile.y; y < tile.y + tile.height; ++y)
+    for (int x = tile.x; x < tile.x + tile.width; ++x) {
+      vbIteratorSetPosition(&it, x, y);
+      for (int k = 0; k < vbGetChannelCount(tile.channelDetails); ++k)
+        vbIteratorSetSample(&it, it.plainOffset[k], T(value(x, y, k)));
+    }
 }
 
 }  // namespace vey::mirel

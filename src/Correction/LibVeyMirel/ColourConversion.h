@@ -23,10 +23,9 @@ inline Pixel ToRGB(const Pixel& yCbCr, float middle) {
 // Calls convert(colour) for every pixel that both tiles hold.
 template <class From, class To, class Function>
 void ConvertPixels(const vbTile& source, const vbTile& destination, const Function& convert) {
-  const auto pixels = FindPixelPairs(source, nullptr, 0, 0, destination);
-  if (!pixels) return;
   const auto read = FindChannels(source)->colourOffset, written = FindChannels(destination)->colourOffset;
-  pixels->ForEachPixel([=](const std::byte* from, std::byte* to) {
+  const vbRect part = SharedPart(source, nullptr, 0, 0, destination);
+  ForEachPixel(source, part, 0, 0, destination, [=](const std::byte* from, std::byte* to) {
     Pixel pixel;
     for (int k = 0; k < 3; ++k) pixel[k] = float(Load<From>(from + read[k]));
     pixel = convert(pixel);

@@ -23,9 +23,8 @@ vbError CountSamples(const vbTile& tile, vbHistogram* histogram, const BinOf& bi
   if (!FindChannels(tile)) return VB_ERROR_UNKNOWN_CHANNELS;
   vbTile channel;
   if (const vbError error = vbGetChannelTile(&tile, 0, &channel)) return error;
-  return ForEachRun<Sample>(channel, VB_ACCESS_READ, [&](const std::byte* first, auto stride, std::int64_t count) {
-    for (std::int64_t i = 0; i < count; ++i) ++histogram->bins[binOf(Load<Sample>(first + i * stride))];
-  });
+  return ForEachSample<Sample>(channel, VB_ACCESS_READ,
+                               [&](const std::byte* sample) { ++histogram->bins[binOf(Load<Sample>(sample))]; });
 }
 
 // Of a tile, or of all tiles of a grid: floats between two bounds, where those beyond count as the bounds. The total is

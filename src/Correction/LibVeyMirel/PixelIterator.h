@@ -58,10 +58,9 @@ vbError vbIteratorLockTile(auto* it) {
   vbIteratorUpdateAddress(it);
   return VB_ERROR_NONE;
 }
-void UnlockTile(auto* it) {
-  if (it->isLocked) vbUnlockTile(it->tile);
-  it->isLocked = false;
+vbError UnlockTile(auto* it) {
   it->current = nullptr;
+  return std::exchange(it->isLocked, false) ? vbUnlockTile(it->tile) : VB_ERROR_NONE;
 }
 
 // Turns to an unlocked tile.
@@ -150,10 +149,10 @@ vbError vbIteratorUpdateTile(auto* it) {
   if (!it->grid) return vbIteratorLockTile(it);
   constexpr bool isLockable = IsLockable<decltype(it->ownTile)>;
   const auto& grid = *it->grid;
-  const std::int32_t x = Nearest(it->x, grid.x, grid.width), y = Nearest(it->y, grid.y, grid.height);
-  std::int32_t index = 0;
-  if (!isLockable && vbLocateTileInGrid(&grid, it->x, it->y, &index)) return vbIteratorLockTile(it);
-  if (const vbError error = vbLocateTileInGrid(&grid, x, y, &index)) return vbIteratorFail(it, error);
+  std::int32_t x = it->x, y = it->y, index = 0;
+  if (isLockable) x = Nearest(x, grid.x, grid.width), y = Nearest(y, grid.y, grid.height);
+  if (const vbError error = vbLocateTileInGrid(&grid, x, y, &index))
+    return isLockable ? vbIteratorFail(it, error) : vbIteratorLockTile(it);
   HoldTiles(it, index);
   return vbIteratorSwitchTile(it, &grid.tiles[index]);
 }
@@ -184,10 +183,20 @@ inline vbError vbGetConstantPixelIterator(vbPixelIterator* it, const vbTile* til
 }
 
 // Ends all locks of an iterator.
-void vbReleasePixelIterator(auto* it) {
-  UnlockTile(it);
+vbError vbReleasePixelIterator(auto* it) {
   UnlockTiles(std::exchange(it->heldTiles, {}));
+  return UnlockTile(it);
 }
+// An iterator that does so itself.
+template <class Tile>
+struct ScopedIterator : PixelIterator<Tile> {
+  ~ScopedIterator() {
+    try {
+      vbReleasePixelIterator(this);
+    } catch (...) {  // another exception may be on its way
+    }
+  }
+};
 // A copy takes a lock of its own on the tile, and holds no others.
 vbError vbCopyPixelIterator(auto* it, const auto* other) {
   *it = *other;

@@ -72,6 +72,18 @@ inline constexpr T kWhite = std::numeric_limits<T>::max();
 template <class From, class To>
 inline constexpr int kShiftUp = IsImageCode<From> && IsImageCode<To> && sizeof(From) < sizeof(To) ? 8 : 0;
 
+// Calls f<From, To>() if samples of the first type can become samples of the second.
+vbError SwitchOnConversion(vbSampleType first, vbSampleType second, const auto& f) {
+  return SwitchOnSampleType(first, [&]<class From>() {
+    if constexpr (IsImageCode<From> || std::is_floating_point_v<From>)
+      return SwitchOnSampleType(second, [&]<class To>() { return f.template operator()<From, To>(); });
+    else if (std::is_same_v<From, std::uint32_t> && first == second)
+      return f.template operator()<std::uint32_t, std::uint32_t>();
+    else
+      return VB_ERROR_NO_CONVERSION;
+  });
+}
+
 // One of the builds rounds floats to codes, the other cuts off the fraction.
 template <class To, bool isLockable, class From>
 To Convert(From sample) {

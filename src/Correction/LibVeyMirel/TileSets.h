@@ -60,39 +60,25 @@ auto TilesOf(auto& record) {
   }
 }
 
-// What f returns. When it fails, by an error or an exception, undo() is called.
-vbError TryOrUndo(const auto& f, const auto& undo) {
-  try {
-    const vbError error = f();
-    if (error) undo();
-    return error;
-  } catch (...) {
-    undo();
-    throw;
-  }
-}
-// Calls f with the address of a tile's first pixel.
-vbError WithSamples(const auto& tile, vbAccessMode mode, const auto& f) {
-  if (const vbError error = vbLockTile(&tile, mode)) return error;
-  const vbError error = TryOrUndo([&] { return f(static_cast<std::byte*>(tile.data)); }, [&] { vbUnlockTile(&tile); });
-  return error ? error : vbUnlockTile(&tile);
-}
-// All tiles or, when one fails, none.
 template <class Tile>
 vbError UnlockTiles(std::span<const Tile> tiles) {
   vbError last{};
   for (const Tile& tile : tiles) last = vbUnlockTile(&tile);
   return last;
 }
+// All tiles or, when one fails, none.
 template <class Tile>
 vbError LockTiles(std::span<const Tile> tiles, std::int32_t accessMode) {
   std::size_t locked = 0;
-  const auto lock = [&] {
-    for (; locked < tiles.size(); ++locked)
-      if (const vbError error = vbLockTile(&tiles[locked], accessMode)) return error;
-    return VB_ERROR_NONE;
-  };
-  return TryOrUndo(lock, [&] { UnlockTiles(tiles.first(locked)); });
+  vbError error{};
+  try {
+    while (locked < tiles.size() && !(error = vbLockTile(&tiles[locked], accessMode))) ++locked;
+  } catch (...) {
+    UnlockTiles(tiles.first(locked));
+    throw;
+  }
+  if (error) UnlockTiles(tiles.first(locked));
+  return error;
 }
 
 // Releases the memory of all tiles, and returns the first error.
