@@ -6,7 +6,7 @@
 
 #include "LibVeyMirel/PixelIterator.h"
 
-// Tiles of both builds, for tests that hold for either.
+// Tiles of both kinds, for tests that hold for either.
 
 namespace vey::mirel {
 

@@ -9,8 +9,8 @@ namespace {
 
 template <class Tile>
 class TileLibrary : public testing::Test {};
-using Builds = testing::Types<vbTile, lockable::vbTile>;
-TYPED_TEST_SUITE(TileLibrary, Builds);
+using Kinds = testing::Types<vbTile, lockable::vbTile>;
+TYPED_TEST_SUITE(TileLibrary, Kinds);
 
 template <class Tile>
 Tile Describe(const vbRect& rect, vbSampleType type, std::uint32_t details, std::array<int, 3> channelPixelRow = {}) {

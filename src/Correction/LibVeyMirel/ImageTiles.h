@@ -7,7 +7,7 @@
 #include "OrvFramework/TileDumper.h"
 #include "shared/Log.h"
 
-// Tiles of the first build and the host's images: images as tiles, and tiles as pictures for those who look for faults.
+// Plain tiles and the host's images: images as tiles, and tiles as pictures for those who look for faults.
 
 namespace vey::mirel {
 

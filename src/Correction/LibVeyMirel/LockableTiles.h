@@ -7,8 +7,8 @@
 
 #include "LibVeyMirel/TileViews.h"
 
-// The second build: tiles whose memory is reached through hooks, and whose samples have an address only while the tile
-// is locked. The first lock maps the memory, the last unlock gives it back.
+// Lockable tiles: their memory is reached through hooks, and their samples have an address only while the tile is
+// locked. The first lock maps the memory, the last unlock gives it back.
 
 namespace vey::mirel::lockable {
 
@@ -100,7 +100,7 @@ inline vbError vbLockTileGrid(const vbTileGrid* grid, std::int32_t mode) {
 }
 inline vbError vbUnlockTileGrid(const vbTileGrid* grid) { return UnlockTiles<vbTile>(TilesOf(*grid)); }
 
-// What the shared code needs of this build.
+// What the shared code needs of lockable tiles.
 inline vbError MakeView(const vbTile& tile, std::int64_t offset, vbTile* view) {
   if (view != &tile) {  // a tile that becomes a view of itself keeps its memory
     *view = tile;

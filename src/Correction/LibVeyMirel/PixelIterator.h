@@ -6,7 +6,7 @@
 
 // Goes from pixel to pixel, through a tile or through all tiles of a grid. It locks the tile in which it is, until it
 // is released. When it can't go on, it keeps the error and stays on a pixel of its own: who follows it need not ask at
-// every pixel. In the first build there is nothing to lock, nor to release.
+// every pixel. Plain tiles need neither locks nor a release.
 
 namespace vey::mirel {
 
@@ -143,8 +143,8 @@ void HoldTiles(auto* it, std::int32_t index) {
   if (it->lockPolicy == VB_LOCKPOLICY_TILEROW) tiles = tiles.subspan(index / columns * columns, columns);
   if (!LockTiles(tiles, it->accessMode)) it->heldTiles = tiles;
 }
-// Into the tile of the grid that holds the position. When none does, the builds differ: the iterator stays in its tile,
-// or goes to the nearest pixel of the grid.
+// Into the tile of the grid that holds the position. When none does, it stays in its plain tile, or goes to the
+// nearest pixel of a lockable grid.
 vbError vbIteratorUpdateTile(auto* it) {
   if (!it->grid) return vbIteratorLockTile(it);
   constexpr bool isLockable = IsLockable<decltype(it->ownTile)>;

@@ -40,7 +40,7 @@ inline constexpr auto vbRectIntersection = [](vbRect* out, const auto* bounds, c
 inline constexpr auto vbRectIntersect = [](const auto* bounds, const vbRect* rect, vbRect* out) {
   vbRectIntersection(out, bounds, rect);
 };
-namespace lockable {  // ... and as 0 in this build
+namespace lockable {  // ... and as 0 beside lockable tiles
 inline constexpr auto vbRectIntersection = [](vbRect* out, const auto* bounds, const vbRect* rect) {
   mirel::vbRectIntersection(out, bounds, rect);
   out->width = std::max(out->width, 0);

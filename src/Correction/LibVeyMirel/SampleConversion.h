@@ -7,7 +7,7 @@
 #include <cstring>
 #include <limits>
 
-#include "Emendo/VeyMirel.h"
+#include "LibVeyMirel/TileErrors.h"
 
 // Samples of one type as those of another. Unsigned ones are codes, of which the highest stands for 1.
 
@@ -84,7 +84,7 @@ vbError SwitchOnConversion(vbSampleType first, vbSampleType second, const auto& 
   });
 }
 
-// One of the builds rounds floats to codes, the other cuts off the fraction.
+// Floats become codes by rounding for lockable tiles, and by cutting off the fraction for plain ones.
 template <class To, bool isLockable, class From>
 To Convert(From sample) {
   if constexpr (std::is_same_v<From, To>)
@@ -101,8 +101,8 @@ To Convert(From sample) {
     return To(sample);
 }
 
-// The mean of red, green and blue has rules of its own. As a float it is a code, or 1 for white in one of the builds;
-// a code that is made of floats wraps around, and one that is made of doubles is not scaled.
+// The mean of red, green and blue has rules of its own. As a float it is a code in plain tiles, and 1 for white
+// in lockable ones; a code that is made of floats wraps around, and one that is made of doubles is not scaled.
 template <class To, bool isLockable, class From>
 To ConvertMean(From red, From green, From blue) {
   if constexpr (std::is_integral_v<From>) {

@@ -8,15 +8,14 @@
 #include <optional>
 #include <utility>
 
-#include "Emendo/VeyMirel.h"
 #include "LibVeyMirel/Rects.h"
+#include "LibVeyMirel/TileErrors.h"
 
 // How the samples of a tile lie in memory.
 //
-// The tile library exists in two builds, whose records differ: tiles of the first have an address (Tiles.h), those of
-// the second only while they are locked (LockableTiles.h). What both do alike is written once, for either kind of tile,
-// and namespace `lockable` offers it too. Where the interface has several names for one operation, they are objects of
-// one function.
+// There are two kinds of tiles, with records of their own: plain ones have an address (Tiles.h), lockable ones only
+// while they are locked (LockableTiles.h). What both do alike is written once, for either kind, and namespace
+// `lockable` offers it too. Where the interface has several names for one operation, they are objects of one function.
 
 namespace vey::mirel {
 
@@ -86,7 +85,7 @@ std::array<Axis, 3> AxesOf(const auto& tile) {
 }
 
 // The order of the distances between channels, pixels and rows. 5, 6 and 7 are the named formats with columns in place
-// of rows. The builds differ where there is a single row or column, and one distance fewer matters.
+// of rows. The kinds differ where there is a single row or column, and one distance fewer matters.
 template <class Tile>
 vbBitmapFormat vbGetBitmapFormat(const Tile* tile) {
   if (!tile) return VB_BITMAPFORMAT_NONE;

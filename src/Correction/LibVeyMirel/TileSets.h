@@ -7,7 +7,7 @@
 #include "LibVeyMirel/TileLayout.h"
 
 // How the records of tiles, grids and sets are made and freed. What a tile's memory needs beside, the
-// `vbReleaseTileMemory` of its build does.
+// `vbReleaseTileMemory` of its kind does.
 
 namespace vey::mirel {
 
@@ -26,9 +26,9 @@ struct TileGrid {
   std::int32_t x = 0, y = 0, width = 0, height = 0;
   vbSampleType sampleType{};
   vbChannelDetails channelDetails{};
-  std::uint32_t flags = 0;  // only in the first build
+  std::uint32_t flags = 0;  // of plain tiles
   std::int32_t columns = 0, rows = 0;
-  vbGridLayout layout{};  // only in the second
+  vbGridLayout layout{};  // of lockable ones
   Tile* tiles = nullptr;  // row by row
 };
 

@@ -2,7 +2,7 @@
 
 #include "LibVeyMirel/TileSets.h"
 
-// Views: tiles and grids that show pixels of others, whose memory must outlive them. The `MakeView` of each build makes
+// Views: tiles and grids that show pixels of others, whose memory must outlive them. The `MakeView` of each kind makes
 // a tile that borrows the memory of another, and begins some bytes further on.
 
 namespace vey::mirel {
