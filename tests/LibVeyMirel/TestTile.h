@@ -19,16 +19,16 @@ TilePointer<Tile> NewTile(const vbRect& rect, std::uint32_t details, vbBitmapFor
 
 template <class T, class Tile>
 T Get(const Tile& tile, int x, int y, int channel = 0) {
-  ScopedIterator<Tile> it;
-  vbIteratorBeginRead(&tile, &it);
+  PixelIterator<Tile> it;
+  vbGetPixelIterator(&it, &tile);
   vbIteratorSetPosition(&it, x, y);
   return vbIteratorGetSample<T>(&it, it.plainOffset[channel]);
 }
 // Sets every sample to value(x, y, channel).
 template <class T, class Tile, class Value>
 void Fill(const Tile& tile, const Value& value) {
-  ScopedIterator<Tile> it;
-  vbIteratorBeginWrite(&tile, &it);
+  PixelIterator<Tile> it;
+  vbGetPixelIterator(&it, &tile, VB_ACCESS_WRITE);
   for (int y = tile.y; y < tile.y + tile.height; ++y)
     for (int x = tile.x; x < tile.x + tile.width; ++x) {
       vbIteratorSetPosition(&it, x, y);

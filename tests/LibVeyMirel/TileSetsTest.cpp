@@ -33,7 +33,7 @@ TEST(PixelIterator, GoesFromTileToTile) {
   TestGrid test;
   vbPixelIterator it;
   const auto green = [&] { return int(vbIteratorGetSample<std::uint8_t>(&it, it.colourOffset[1])); };
-  ASSERT_EQ(vbGetTileGridPixelIterator(&it, &test.grid), VB_ERROR_NONE);
+  ASSERT_EQ(vbGetPixelIterator(&it, &test.grid), VB_ERROR_NONE);
   for (int x = 10; x < 17; ++x, vbIteratorMoveRight(&it)) EXPECT_EQ(green(), 100 + x);
   EXPECT_EQ(green(), 116);  // at the end it stays
   vbIteratorMoveTo(&it, 12, 26);
@@ -42,7 +42,8 @@ TEST(PixelIterator, GoesFromTileToTile) {
   EXPECT_EQ(green(), 172);
   vbIteratorMoveTo(&it, 12, 26);
   vbIteratorMoveUp(&it);
-  vbIteratorMoveRightBy(&it, 2);
+  vbIteratorMoveRight(&it);
+  vbIteratorMoveRight(&it);
   EXPECT_EQ(green(), 164);
   vbIteratorStepLeft(&it);
   vbIteratorStepDown(&it);
@@ -60,13 +61,13 @@ TEST(PixelIterator, GoesFromTileToTile) {
   test.tiles[0].channelDetails = vbChannelDetails(0x20001);
   EXPECT_EQ(vbGetPixelIterator(&it, &test.tiles[0]), VB_ERROR_UNKNOWN_CHANNELS);
   vbTileSet set;
-  EXPECT_EQ(vbGetTileSetPixelIterator(&it, &set), VB_ERROR_NOT_FOUND);
+  EXPECT_EQ(vbGetPixelIterator(&it, &set), VB_ERROR_NOT_FOUND);
 }
 
 TEST(PixelIterator, ReadsAConstantEverywhere) {
   vbPixelIterator it;
   const auto constant = [&]<class T>(T, double value) {
-    EXPECT_EQ(vbGetConstantPixelIterator(&it, nullptr, vbSampleTypeFromType_v<T>, value), VB_ERROR_NONE);
+    EXPECT_EQ(vbGetConstantPixelIterator(&it, vbSampleTypeFromType_v<T>, value), VB_ERROR_NONE);
     vbIteratorMoveTo(&it, 100, -7);
     return vbIteratorGetSample<T>(&it, it.colourOffset[2]);
   };
@@ -78,7 +79,7 @@ TEST(PixelIterator, ReadsAConstantEverywhere) {
   EXPECT_EQ(constant(std::uint32_t(), -1.5), UINT32_MAX);
   EXPECT_EQ(constant(std::uint64_t(), 0x1p63), std::uint64_t{1} << 63);
   EXPECT_EQ(constant(float(), 0.1), 0.1f);
-  EXPECT_EQ(vbGetConstantPixelIterator(&it, nullptr, vbSampleType{}, 1), VB_ERROR_UNKNOWN_SAMPLE_TYPE);
+  EXPECT_EQ(vbGetConstantPixelIterator(&it, vbSampleType{}, 1), VB_ERROR_UNKNOWN_SAMPLE_TYPE);
 }
 
 TEST(TileSets, LocateAndFlipTiles) {
@@ -163,9 +164,7 @@ TEST(ColourConversion, GoesThereAndBack) {
   RoundTrip<float>({255, 255, 255}, &value);
   EXPECT_EQ(value, (Value{1, 0.5f, 0.5f}));
 
-  float y, cb, cr;
-  vbConvertRGBPixelToYCbCr(1.2f, 0, 0, &y, &cb, &cr);
-  EXPECT_EQ(cr, 1);
+  EXPECT_EQ(vbConvertRGBPixelToYCbCr({1.2f, 0, 0})[2], 1);
 }
 
 TEST(ColourConversion, BoundsCodesAndCrossesTiles) {
@@ -185,7 +184,7 @@ TEST(ColourConversion, BoundsCodesAndCrossesTiles) {
 
   const auto codes = NewTile<std::uint16_t>({12, 21, 1, 1}, 0x30001);
   const vbTileSet wide{.kind = VB_TILESET_TILE, .tile = *codes};
-  EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), 1000, &wide), VB_ERROR_NONE);
+  EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), &wide, 1000), VB_ERROR_NONE);
   EXPECT_EQ(Get<std::uint16_t>(*codes, 12, 21), 1000);
 
   const auto grey = NewTile<float>({0, 0, 1, 1}, 0x10000);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "LibVeyMirel/TileCopy.h"
-#include "LibVeyMirel/Tiles.h"
 
 // Converts tiles between RGB, in codes of 8 or 16 bits, and YCbCr, in floats from 0 to 1 or in codes of 32 bits. Cb and
 // Cr of greys lie in the middle of the range. The codes of 16 bits end with `maxValue`.
@@ -24,13 +23,13 @@ inline Pixel ToRGB(const Pixel& yCbCr, float middle) {
 template <class From, class To, class Function>
 void ConvertPixels(const vbTile& source, const vbTile& destination, const Function& convert) {
   const auto read = FindChannels(source)->colourOffset, written = FindChannels(destination)->colourOffset;
-  const vbRect part = SharedPart(source, nullptr, 0, 0, destination);
-  ForEachPixel(source, part, 0, 0, destination, [=](const std::byte* from, std::byte* to) {
+  const auto convertPixel = [=](const std::byte* from, std::byte* to) {
     Pixel pixel;
     for (int k = 0; k < 3; ++k) pixel[k] = float(Load<From>(from + read[k]));
     pixel = convert(pixel);
     for (int k = 0; k < 3; ++k) Save(ToSample<To>(pixel[k]), to + written[k]);
-  });
+  };
+  ForEachPixel(source, vbRectIntersection(destination, RectOf(source)), 0, 0, destination, convertPixel);
 }
 
 // Calls convert<Code, Value>(white) with the types of the samples on both sides.
@@ -46,7 +45,7 @@ vbError SwitchOnColourTypes(const vbTileSet& rgb, const vbTile& yCbCr, std::int3
   });
 }
 
-inline vbError vbConvertRGBToYCbCr(const vbTileSet* rgb, std::int32_t maxValue, vbTile* ycbcr) {
+inline vbError vbConvertRGBToYCbCr(const vbTileSet* rgb, vbTile* ycbcr, std::int32_t maxValue = 65535) {
   return SwitchOnColourTypes(*rgb, *ycbcr, maxValue, [=]<class Code, class Value>(float white) {
     for (const vbTile& tile : TilesOf(*rgb))
       ConvertPixels<Code, Value>(tile, *ycbcr, [white](const Pixel& colour) {
@@ -57,11 +56,8 @@ inline vbError vbConvertRGBToYCbCr(const vbTileSet* rgb, std::int32_t maxValue, 
       });
   });
 }
-inline vbError vbConvertRGBToYCbCr(const vbTileSet* rgb, vbTile* ycbcr) {
-  return vbConvertRGBToYCbCr(rgb, 65535, ycbcr);
-}
 
-inline vbError vbConvertYCbCrToRGB(const vbTile* ycbcr, std::int32_t maxValue, const vbTileSet* rgb) {
+inline vbError vbConvertYCbCrToRGB(const vbTile* ycbcr, const vbTileSet* rgb, std::int32_t maxValue = 65535) {
   return SwitchOnColourTypes(*rgb, *ycbcr, maxValue, [=]<class Code, class Value>(float white) {
     for (const vbTile& tile : TilesOf(*rgb))
       ConvertPixels<Value, Code>(*ycbcr, tile, [white](Pixel colour) {
@@ -73,17 +69,12 @@ inline vbError vbConvertYCbCrToRGB(const vbTile* ycbcr, std::int32_t maxValue, c
       });
   });
 }
-inline vbError vbConvertYCbCrToRGB(const vbTile* ycbcr, const vbTileSet* rgb) {
-  return vbConvertYCbCrToRGB(ycbcr, 65535, rgb);
-}
 
 // One colour from 0 to 1.
-inline vbError vbConvertRGBPixelToYCbCr(float r, float g, float b, float* y, float* cb, float* cr) {
-  const Pixel result = ToYCbCr({r, g, b}, 0.5f);
-  *y = std::clamp(result[0], 0.f, 1.f);
-  *cb = std::clamp(result[1], 0.f, 1.f);
-  *cr = std::clamp(result[2], 0.f, 1.f);
-  return VB_ERROR_NONE;
+inline Pixel vbConvertRGBPixelToYCbCr(const Pixel& rgb) {
+  Pixel result = ToYCbCr(rgb, 0.5f);
+  for (float& value : result) value = std::clamp(value, 0.f, 1.f);
+  return result;
 }
 
 }  // namespace vey::mirel

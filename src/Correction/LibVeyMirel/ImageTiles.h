@@ -16,11 +16,6 @@ inline vbRect ToRect(const Orv::Rect& rect) {
   return {rect.GetLeft(), rect.GetTop(), rect.GetWidth(), rect.GetHeight()};
 }
 
-inline vbBitmapFormat vbBitmapFormatFromSampleLayout(std::int32_t layout) {
-  if (layout < 2 || layout > 15) return VB_BITMAPFORMAT_NONE;
-  return layout < 8 ? VB_BITMAPFORMAT_PLANAR : VB_BITMAPFORMAT_INTERLEAVED;
-}
-
 // A rectangle of an image's own samples, without a word on their colours. Errors name the function.
 inline vbTile DescribeSamples(const ORVImage& image, const Orv::Rect& rect, const char* function) {
   const int channels = image.GetNbInterlacingChannels(), sample = image.GetPixelByteSize() / channels;

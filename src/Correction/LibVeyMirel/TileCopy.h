@@ -7,22 +7,13 @@
 namespace vey::mirel {
 
 // What a tile has of a rectangle, or all of it without one.
-vbRect PartOf(const auto& tile, const vbRect* rect) {
-  vbRect part = RectOf(tile);
-  return rect ? *lockable::vbRectIntersection(&part, &tile, rect) : part;
-}
-// ... and another tile, where its pixel (x, y) lies at (x + dx, y + dy), has as well.
-vbRect SharedPart(const auto& source, const vbRect* rect, std::int64_t dx, std::int64_t dy, const auto& destination) {
-  vbRect part = PartOf(source, rect);
-  vbClipRect(destination.x - dx, destination.y - dy, destination.width, destination.height, &part);
-  return part;
-}
+vbRect PartOf(const auto& tile, const vbRect* rect) { return rect ? vbRectIntersection(tile, *rect) : RectOf(tile); }
 
-// Calls f with the addresses of each pixel of such a part in both tiles.
+// Calls f with the addresses of each pixel (x, y) of a part of the source, and of (x + dx, y + dy) in the destination.
 template <class Tile>
 vbError ForEachPixel(const Tile& source, const vbRect& part, std::int32_t dx, std::int32_t dy, const Tile& destination,
                      const auto& f) {
-  ScopedIterator<Tile> from, to;
+  PixelIterator<Tile> from, to;
   from.tile = &source, to.tile = &destination;
   to.accessMode = VB_ACCESS_WRITE;
   if (const vbError error = vbIteratorLockTile(&from)) return error;
@@ -45,7 +36,7 @@ vbError ForEachPixel(const Tile& source, const vbRect& part, std::int32_t dx, st
 // as many channels as the source has, and get them in the order in which they are stored.
 template <class Tile>
 vbError vbCopyTileRect(const Tile* source, const vbRect* rect, std::int32_t dx, std::int32_t dy, Tile* destination) {
-  const vbRect part = SharedPart(*source, rect, dx, dy, *destination);
+  const vbRect part = vbRectIntersection(*destination, PartOf(*source, rect), dx, dy);
   if (part.width < 1 || part.height < 1) return VB_ERROR_NONE;
 
   const vbChannelDetails details = destination->channelDetails;
@@ -80,19 +71,14 @@ vbError vbCopyTileRect(const Tile* source, const vbRect* rect, std::int32_t dx, 
   });
 }
 
-// Between tiles, grids and sets: every tile into every other, until one fails.
-struct CopyTiles {
-  vbError operator()(const auto* source, const vbRect* rect, std::int32_t dx, std::int32_t dy,
-                     auto* destination) const {
-    if (IsEmptySet(*source) || IsEmptySet(*destination)) return VB_ERROR_NOTHING_TO_COPY;
-    for (auto& to : TilesOf(*destination))
-      for (const auto& from : TilesOf(*source))
-        if (const vbError error = vbCopyTileRect(&from, rect, dx, dy, &to)) return error;
-    return VB_ERROR_NONE;
-  }
-};
-inline constexpr CopyTiles vbCopyTileRectToTileGrid, vbCopyTileGridRectToTile, vbCopyTileGridRectToTileGrid,
-    vbCopyTileSetRect, vbCopyTileSetRectToTile;
+// The same for tiles, grids and sets: every tile into every other, until one fails.
+vbError vbCopyTileSetRect(const auto* source, const vbRect* rect, std::int32_t dx, std::int32_t dy, auto* destination) {
+  if (IsEmptySet(*source) || IsEmptySet(*destination)) return VB_ERROR_NOTHING_TO_COPY;
+  for (auto& to : TilesOf(*destination))
+    for (const auto& from : TilesOf(*source))
+      if (const vbError error = vbCopyTileRect(&from, rect, dx, dy, &to)) return error;
+  return VB_ERROR_NONE;
+}
 
 // Into a tile of its own, which the caller frees.
 template <class Tile>

@@ -11,8 +11,8 @@ template <class Sample, class Tile>
 vbError ForEachSample(const Tile& tile, vbAccessMode mode, const auto& f) {
   const int channels = vbGetChannelCount(tile.channelDetails);
   if (channels < 1 || channels > 4) return VB_ERROR_OTHER_CHANNELS;
-  ScopedIterator<Tile> it;
-  if (const vbError error = vbIteratorBeginTile(&it, &tile, mode)) return error;
+  PixelIterator<Tile> it;
+  if (const vbError error = vbGetPixelIterator(&it, &tile, mode)) return error;
   if (SampleBytes(tile.sampleType) != sizeof(Sample)) return VB_ERROR_UNKNOWN_SAMPLE_TYPE;
   for (std::int32_t y = 0; y < tile.height; ++y) {
     vbIteratorSetPosition(&it, tile.x, tile.y + y);
@@ -23,23 +23,12 @@ vbError ForEachSample(const Tile& tile, vbAccessMode mode, const auto& f) {
 }
 
 template <class T>
-struct FillTile {
-  vbError operator()(T value, auto* tile) const {
-    return ForEachSample<T>(*tile, VB_ACCESS_WRITE, [=](std::byte* sample) { Save(value, sample); });
-  }
-};
-inline constexpr FillTile<std::uint8_t> vbFillTileUInt8;
-inline constexpr FillTile<std::int8_t> vbFillTileInt8;
-inline constexpr FillTile<std::uint16_t> vbFillTileUInt16;
-inline constexpr FillTile<std::int16_t> vbFillTileInt16;
-inline constexpr FillTile<std::uint32_t> vbFillTileUInt32;
-inline constexpr FillTile<std::int32_t> vbFillTileInt32;
-inline constexpr FillTile<float> vbFillTile;
-inline constexpr FillTile<double> vbFillTileDouble;
-
+vbError vbFillTile(T value, auto* tile) {
+  return ForEachSample<T>(*tile, VB_ACCESS_WRITE, [=](std::byte* sample) { Save(value, sample); });
+}
 // Tiles of floats or doubles.
 vbError vbFillFloatTile(float value, auto* tile) {
-  if (tile->sampleType == vbSampleTypeFromType_v<double>) return vbFillTileDouble(value, tile);
+  if (tile->sampleType == vbSampleTypeFromType_v<double>) return vbFillTile(double{value}, tile);
   return tile->sampleType == vbSampleTypeFromType_v<float> ? vbFillTile(value, tile) : VB_ERROR_UNKNOWN_SAMPLE_TYPE;
 }
 

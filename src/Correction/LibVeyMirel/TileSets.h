@@ -155,32 +155,11 @@ vbError vbCreateTileWithHooks(const vbRect* rect, vbSampleType type, vbChannelDe
       result, [=](Tile* tile) { return MakeTile(*rect, type, details, format, *hooks, userData, alignment, tile); });
 }
 
-// Forget what a record holds, and free nothing.
-template <class Tile>
-vbError vbClearTile(Tile* tile) {
-  Tile empty{};
-  if constexpr (requires { tile->release; }) empty.release = tile->release;
-  *tile = empty;
-  return VB_ERROR_NONE;
-}
-template <class Tile>
-vbError vbClearTileGrid(TileGrid<Tile>* grid) {
-  *grid = {};
-  return VB_ERROR_NONE;
-}
-template <class Tile>
-vbError vbClearTileSet(TileSet<Tile>* set) {
-  if (set->kind == VB_TILESET_TILE) vbClearTile(&set->tile);
-  if (set->kind == VB_TILESET_GRID) vbClearTileGrid(&set->grid);
-  set->kind = VB_TILESET_EMPTY;
-  return VB_ERROR_NONE;
-}
-
 // Where in `tiles` the one lies that holds a pixel. Those of a column begin and end together, as do those of a row.
 template <class Tile>
 vbError vbLocateTileInGrid(const TileGrid<Tile>* grid, std::int32_t x, std::int32_t y, std::int32_t* index) {
-  const vbRect pixel{x, y, 1, 1}, all = RectOf(*grid);
-  if (TilesOf(*grid).empty() || !vbIsRectInside(&pixel, &all)) return VB_ERROR_OUTSIDE_GRID;
+  const vbRect pixel{x, y, 1, 1};
+  if (TilesOf(*grid).empty() || vbRectIntersection(*grid, pixel) != pixel) return VB_ERROR_OUTSIDE_GRID;
   if (IsLockable<Tile> && (grid->layout < 1 || grid->layout > 3)) return VB_ERROR_NOT_FOUND;
   int column = 0, row = 0;
   const Tile* tile = grid->tiles;
