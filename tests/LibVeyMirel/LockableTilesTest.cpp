@@ -15,7 +15,7 @@ namespace {
 struct TileMemory : testing::Test {
   static inline int mapped, maps, released, allocations;
   static inline std::function<bool(Block block)> failsToMap;
-  static inline bool failsToUnmap, throwsOnRelease;
+  static inline bool failsToUnmap, throwsOnUnmap, throwsOnRelease;
   static constexpr vbAllocatorHooks kHooks{
       .allocate = [](std::int64_t size, void* room, Block* block, std::uint64_t alignment) -> vbError {
         if (room && ++allocations > *static_cast<int*>(room)) return vbError(1001);
@@ -33,12 +33,15 @@ struct TileMemory : testing::Test {
         ++maps, ++mapped;
         return VB_ERROR_NONE;
       },
-      .unmap = [](Block) -> vbError { return failsToUnmap ? vbError(1003) : (--mapped, VB_ERROR_NONE); }};
+      .unmap = [](Block) -> vbError {
+        if (throwsOnUnmap) throw std::runtime_error("unmap");
+        return failsToUnmap ? vbError(1003) : (--mapped, VB_ERROR_NONE);
+      }};
 
   void SetUp() override {
     mapped = maps = released = allocations = 0;
     failsToMap = nullptr;
-    failsToUnmap = throwsOnRelease = false;
+    failsToUnmap = throwsOnUnmap = throwsOnRelease = false;
     vbSetAllocatorHooks(&kHooks, nullptr);
   }
   void TearDown() override {
@@ -156,6 +159,23 @@ TEST_F(TileMemory, IsUnlockedWhenACopyFails) {
   EXPECT_EQ(vbCopyTileSetRect(source.get(), nullptr, shift, 50, grid), VB_ERROR_NONE);  // misses the third
   EXPECT_EQ(Get<std::uint8_t>(grid->tiles[0], 103, 53, 2), 5);
   vbFreeTileGrid(grid);
+}
+
+TEST_F(TileMemory, MayRefuseToBeUnmappedAfterACopy) {
+  const auto source = NewTile<float, vbTile>({0, 0, 4, 4}, 0x30001),
+             copy = NewTile<float, vbTile>({0, 0, 4, 4}, 0x30001);
+  const auto unlock = [&] { return vbUnlockTile(source.get()), vbUnlockTile(copy.get()); };
+  failsToUnmap = true;
+  EXPECT_EQ(vbCopyTileRect(source.get(), nullptr, 0, 0, copy.get()), 1003);
+  failsToUnmap = false;
+  unlock();
+
+  // The first of two exceptions reaches the caller.
+  throwsOnUnmap = true;
+  failsToMap = [&](Block block) -> bool { return block == copy->memory ? throw std::logic_error("map") : false; };
+  EXPECT_THROW(vbCopyTileRect(source.get(), nullptr, 0, 0, copy.get()), std::logic_error);
+  throwsOnUnmap = false;
+  unlock();
 }
 
 TEST_F(TileMemory, StaysMappedAsThePolicyOfAnIteratorSays) {

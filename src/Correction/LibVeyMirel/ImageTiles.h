@@ -74,8 +74,8 @@ namespace Orv::VeyMirel {
 using namespace vey::mirel;
 
 inline vbChannelDetails GetVbChannelDetails(SampleLayout layout) {
-  if (layout == 3 || layout == 9) return VB_CHANNELS_RGB;
-  if (layout == 4 || layout == 11) return VB_CHANNELS_RGBA;
+  if (layout == kSampleLayoutRGB_Planar || layout == 9) return VB_CHANNELS_RGB;
+  if (layout == kSampleLayoutRGBA_Planar || layout == kSampleLayoutRGBA_Interlaced) return VB_CHANNELS_RGBA;
   if (layout <= 16)
     AssertionHandler::CurrentAssertionHandler().Handle({"Orv::VeyMirel::GetVbChannelDetails",
                                                         "framework/src/Correction/src/LibVeyMirel/VeyImageOrv", 212,
@@ -105,9 +105,10 @@ inline std::pair<SampleLayout, SampleType> MapTileInfoToSampleTypeAndLayout(cons
                                                                                      : SampleType{};
   const std::uint32_t details = tile.channelDetails;
   const bool isInterleaved = tile.bitmapFormat == VB_BITMAPFORMAT_INTERLEAVED,
-             isColour = (details == 0x30000 || details == 0x30001 || details == 0x30003) && type != kSampleType16s;
+             isColour = type != kSampleType16s &&
+                        (details == 0x30000 || details == VB_CHANNELS_RGB || details == VB_CHANNELS_YCBCR);
   if (type != SampleType{}) {
-    if (details == 0x10000 || details == 0x10001) return {kSampleLayoutY, type};
+    if (details == VB_CHANNELS_ONE || details == VB_CHANNELS_GREY) return {kSampleLayoutY, type};
     if (isColour && isInterleaved) return {SampleLayout{9}, type};
     if (isColour && tile.bitmapFormat == VB_BITMAPFORMAT_PLANAR) return {kSampleLayoutRGB_Planar, type};
     if (details == 0x20000 && isInterleaved && type == kSampleType32f) return {SampleLayout{8}, type};

@@ -133,12 +133,10 @@ inline vbError vbCreateTile(const vbRect* rect, vbSampleType type, vbChannelDeta
   return vbCreateTileWithHooks(rect, type, details, format, result, &allocatorHooks, allocatorUserData, alignment);
 }
 
-inline vbTileGrid MakeHeader(const vbRect& rect, vbSampleType type, vbChannelDetails details, std::size_t columns,
-                             std::size_t rows, vbGridLayout layout) {
-  vbTileGrid grid{.sampleType = type, .channelDetails = details, .layout = layout};
+inline vbTileGrid MakeHeader(const vbRect& rect, vbSampleType type, vbChannelDetails details, std::int32_t columns,
+                             std::int32_t rows, vbGridLayout layout) {
+  vbTileGrid grid{.sampleType = type, .channelDetails = details, .columns = columns, .rows = rows, .layout = layout};
   SetRect(rect, &grid);
-  grid.columns = std::int32_t(columns);
-  grid.rows = std::int32_t(rows);
   return grid;
 }
 // With the sizes of all columns and rows, which need not fill the rectangle.
@@ -146,7 +144,8 @@ inline vbError vbCreateTileGridFromSizes(const vbRect* rect, vbSampleType type, 
                                          vbBitmapFormat format, std::span<const std::int32_t> widths,
                                          std::span<const std::int32_t> heights, vbTileGrid** result,
                                          std::uint64_t alignment) {
-  const vbTileGrid header = MakeHeader(*rect, type, details, widths.size(), heights.size(), VB_GRIDLAYOUT_LISTED);
+  const std::int32_t columns = std::int32_t(widths.size()), rows = std::int32_t(heights.size());
+  const vbTileGrid header = MakeHeader(*rect, type, details, columns, rows, VB_GRIDLAYOUT_LISTED);
   return CreateGrid(header, result, [&](int row, int column, vbTile* tile) {
     const vbRect part{std::accumulate(widths.begin(), widths.begin() + column, rect->x),
                       std::accumulate(heights.begin(), heights.begin() + row, rect->y), widths[column], heights[row]};

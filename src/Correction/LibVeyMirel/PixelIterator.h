@@ -94,7 +94,7 @@ vbError vbIteratorFail(auto* it, vbError error) {
 void HoldTiles(auto* it, std::int32_t index) {
   const auto held = it->heldTiles;
   const auto* const tile = &it->grid->tiles[index];
-  const bool isHeld = !held.empty() && tile >= &held.front() && tile <= &held.back();
+  const bool isHeld = tile >= held.data() && tile < held.data() + held.size();
   if (isHeld || it->lockPolicy == VB_LOCKPOLICY_NONE) return;
   UnlockTiles(std::exchange(it->heldTiles, {}));
   decltype(it->heldTiles) tiles = TilesOf(*it->grid);
@@ -120,7 +120,7 @@ vbError vbIteratorUpdateTile(auto* it) {
   return vbIteratorLockTile(it);
 }
 
-// Ends all locks. The iterator may turn to another tile, or end.
+// Ends all locks before the iterator itself does, and tells whether that failed.
 vbError vbReleasePixelIterator(auto* it) {
   UnlockTiles(std::exchange(it->heldTiles, {}));
   return UnlockTile(it);

@@ -101,8 +101,8 @@ To Convert(From sample) {
     return To(sample);
 }
 
-// The mean of red, green and blue has rules of its own. As a float it is a code in plain tiles, and 1 for white
-// in lockable ones; a code that is made of floats wraps around, and one that is made of doubles is not scaled.
+// The mean of red, green and blue has rules of its own. As a float it is a code in plain tiles, and 1 for white in
+// lockable ones; a code that is made of floats wraps around, and one that is made of doubles is not scaled.
 template <class To, bool isLockable, class From>
 To ConvertMean(From red, From green, From blue) {
   if constexpr (std::is_integral_v<From>) {

@@ -43,12 +43,12 @@ vbError vbCopyTileRect(const Tile* source, const vbRect* rect, std::int32_t dx, 
   const int channels = vbGetChannelCount(details), run = ChannelsInRun(*source);
   if (source->sampleType == destination->sampleType && source->channelDetails == details && run > 0 &&
       run == ChannelsInRun(*destination)) {
-    const vbRect starts{part.x, part.y, 1, part.height};
-    return ForEachPixel(*source, starts, dx, dy, *destination, [&](const std::byte* from, std::byte* to) {
+    const auto copyRow = [&](const std::byte* row, std::byte* copy) {
       for (std::int64_t k = 0; k < channels; k += run)
-        std::memcpy(to + k * destination->channelStride, from + k * source->channelStride,
+        std::memcpy(copy + k * destination->channelStride, row + k * source->channelStride,
                     std::size_t(part.width) * run * SampleBytes(source->sampleType));
-    });
+    };
+    return ForEachPixel(*source, {part.x, part.y, 1, part.height}, dx, dy, *destination, copyRow);
   }
 
   const bool isColour = details == VB_CHANNELS_RGB || details == VB_CHANNELS_BGR;

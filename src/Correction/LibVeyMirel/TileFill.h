@@ -28,8 +28,8 @@ vbError vbFillTile(T value, auto* tile) {
 }
 // Tiles of floats or doubles.
 vbError vbFillFloatTile(float value, auto* tile) {
-  if (tile->sampleType == vbSampleTypeFromType_v<double>) return vbFillTile(double{value}, tile);
-  return tile->sampleType == vbSampleTypeFromType_v<float> ? vbFillTile(value, tile) : VB_ERROR_UNKNOWN_SAMPLE_TYPE;
+  const auto fill = [=]<class T>() { return vbFillTile(T(value), tile); };
+  return SwitchOnSampleTypeOf<float, double>(tile->sampleType, fill, VB_ERROR_UNKNOWN_SAMPLE_TYPE);
 }
 
 // Multiplies each sample, then adds. Tiles of floats only.

@@ -26,9 +26,9 @@ struct TileGrid {
   std::int32_t x = 0, y = 0, width = 0, height = 0;
   vbSampleType sampleType{};
   vbChannelDetails channelDetails{};
-  std::uint32_t flags = 0;  // of plain tiles
+  std::uint32_t flags = 0;  // for plain tiles
   std::int32_t columns = 0, rows = 0;
-  vbGridLayout layout{};  // of lockable ones
+  vbGridLayout layout{};  // for lockable ones
   Tile* tiles = nullptr;  // row by row
 };
 
