@@ -138,9 +138,8 @@ TEST_F(TileMemory, IsUnlockedWhenACopyFails) {
   EXPECT_EQ(vbCopyTileRect(source.get(), &left, 2, 0, source.get()), VB_ERROR_NONE);  // onto another part of itself
   EXPECT_EQ(maps, 2);
 
-  vbTileSet set, empty;
-  set.kind = VB_TILESET_TILE;
-  set.tile = *source;
+  const vbTileSet set = *source;
+  vbTileSet empty;
   EXPECT_EQ(vbCopyTileSetRect(&set, nullptr, 0, 0, same.get()), VB_ERROR_NONE);
   EXPECT_EQ(vbCopyTileSetRect(&set, nullptr, 0, 0, &empty), VB_ERROR_NOTHING_TO_COPY);
 
@@ -271,7 +270,7 @@ TEST(TileGrids, HaveColumnsAndRowsOfAnySize) {
   for (const vbTile& tile : TilesOf(*grid))
     Fill<std::uint8_t>(tile, [](int x, int y, int) { return x + 10 * (y - 20); });
 
-  const vbTileSet set{.kind = VB_TILESET_GRID, .grid = *grid};
+  const vbTileSet set = *grid;
   vbPixelIterator it;
   const auto sample = [&] { return int(vbIteratorGetSample<std::uint8_t>(&it, 0)); };
   ASSERT_EQ(vbGetPixelIterator(&it, &set), VB_ERROR_NONE);

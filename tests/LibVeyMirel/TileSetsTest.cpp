@@ -122,7 +122,7 @@ TEST(TileSets, ReleaseWhatTheyOwn) {
   vbFreeTile(view);
   EXPECT_EQ(released, 0);
 
-  auto* const set = new vbTileSet{.kind = VB_TILESET_TILE, .tile = *tile};
+  auto* const set = new vbTileSet(*tile);
   EXPECT_EQ(vbFreeTileSet(set), VB_ERROR_NONE);
   EXPECT_EQ(released, 1);
   tile->flags = 0;
@@ -144,9 +144,8 @@ std::array<int, 3> RoundTrip(std::array<int, 3> rgb, std::array<float, 3>* betwe
   const auto from = NewTile<std::uint8_t>({0, 0, 1, 1}, 0x30002), to = NewTile<std::uint8_t>({0, 0, 1, 1}, 0x30001);
   const auto yCbCr = NewTile<Value>({0, 0, 1, 1}, 0x30003);
   Fill<std::uint8_t>(*from, [&](int, int, int k) { return rgb[2 - k]; });
-  const vbTileSet source{.kind = VB_TILESET_TILE, .tile = *from}, target{.kind = VB_TILESET_TILE, .tile = *to};
-  EXPECT_EQ(vbConvertRGBToYCbCr(&source, yCbCr.get()), VB_ERROR_NONE);
-  EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), &target), VB_ERROR_NONE);
+  EXPECT_EQ(vbConvertRGBToYCbCr(from.get(), yCbCr.get()), VB_ERROR_NONE);
+  EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), to.get()), VB_ERROR_NONE);
   for (int k = 0; k < 3; ++k) (*between)[k] = float(Get<Value>(*yCbCr, 0, 0, k));
   return {Get<std::uint8_t>(*to, 0, 0, 0), Get<std::uint8_t>(*to, 0, 0, 1), Get<std::uint8_t>(*to, 0, 0, 2)};
 }
@@ -169,7 +168,7 @@ TEST(ColourConversion, GoesThereAndBack) {
 
 TEST(ColourConversion, BoundsCodesAndCrossesTiles) {
   TestGrid test;
-  const vbTileSet set{.kind = VB_TILESET_GRID, .grid = test.grid};
+  const vbTileSet set = test.grid;
   const auto yCbCr = NewTile<float>({12, 21, 90, 90}, 0x30003);
   const float kNaN = std::numeric_limits<float>::quiet_NaN();
   Fill<float>(*yCbCr, [=](int x, int, int k) {
@@ -183,13 +182,12 @@ TEST(ColourConversion, BoundsCodesAndCrossesTiles) {
   EXPECT_EQ(Get<std::uint8_t>(test.tiles[0], 12, 20, 1), 112);  // beside the rectangle that both have
 
   const auto codes = NewTile<std::uint16_t>({12, 21, 1, 1}, 0x30001);
-  const vbTileSet wide{.kind = VB_TILESET_TILE, .tile = *codes};
-  EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), &wide, 1000), VB_ERROR_NONE);
+  EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), codes.get(), 1000), VB_ERROR_NONE);
   EXPECT_EQ(Get<std::uint16_t>(*codes, 12, 21), 1000);
 
   const auto grey = NewTile<float>({0, 0, 1, 1}, 0x10000);
-  EXPECT_EQ(vbConvertRGBToYCbCr(&wide, grey.get()), VB_ERROR_OTHER_CHANNELS);
-  EXPECT_EQ(vbConvertRGBToYCbCr(&wide, codes.get()), VB_ERROR_OTHER_SAMPLE_TYPE);
+  EXPECT_EQ(vbConvertRGBToYCbCr(codes.get(), grey.get()), VB_ERROR_OTHER_CHANNELS);
+  EXPECT_EQ(vbConvertRGBToYCbCr(codes.get(), codes.get()), VB_ERROR_OTHER_SAMPLE_TYPE);
   const vbTileSet empty;
   EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), &empty), VB_ERROR_OTHER_SAMPLE_TYPE);
 }

@@ -32,41 +32,44 @@ void ConvertPixels(const vbTile& source, const vbTile& destination, const Functi
   ForEachPixel(source, vbRectIntersection(destination, RectOf(source)), 0, 0, destination, convertPixel);
 }
 
-// Calls convert<Code, Value>(white) with the types of the samples on both sides.
-vbError SwitchOnColourTypes(const vbTileSet& rgb, const vbTile& yCbCr, std::int32_t maxValue, const auto& convert) {
-  return SwitchOnSampleTypeOf<std::uint8_t, std::uint16_t>(rgb.tile.sampleType, [&]<class Code>() {
-    return SwitchOnSampleTypeOf<std::int32_t, float>(yCbCr.sampleType, [&]<class Value>() {
-      const vbChannelDetails details = rgb.tile.channelDetails;
-      if (yCbCr.channelDetails != VB_CHANNELS_YCBCR || (details != VB_CHANNELS_RGB && details != VB_CHANNELS_BGR))
-        return VB_ERROR_OTHER_CHANNELS;
-      convert.template operator()<Code, Value>(sizeof(Code) == 1 ? 255 : float(maxValue));
-      return VB_ERROR_NONE;
+// Calls convert<Code, Value>(tile, white) for each RGB tile, with the types of the samples on both sides.
+vbError ForEachTile(const auto& rgb, const vbTile& yCbCr, std::int32_t maxValue, const auto& convert) {
+  if (IsEmptySet(rgb)) return VB_ERROR_OTHER_SAMPLE_TYPE;
+  for (const vbTile& tile : TilesOf(rgb)) {
+    const vbError error = SwitchOnSampleTypeOf<std::uint8_t, std::uint16_t>(tile.sampleType, [&]<class Code>() {
+      return SwitchOnSampleTypeOf<std::int32_t, float>(yCbCr.sampleType, [&]<class Value>() {
+        const vbChannelDetails details = tile.channelDetails;
+        if (yCbCr.channelDetails != VB_CHANNELS_YCBCR || (details != VB_CHANNELS_RGB && details != VB_CHANNELS_BGR))
+          return VB_ERROR_OTHER_CHANNELS;
+        convert.template operator()<Code, Value>(tile, sizeof(Code) == 1 ? 255 : float(maxValue));
+        return VB_ERROR_NONE;
+      });
+    });
+    if (error) return error;
+  }
+  return VB_ERROR_NONE;
+}
+
+vbError vbConvertRGBToYCbCr(const auto* rgb, vbTile* ycbcr, std::int32_t maxValue = 65535) {
+  return ForEachTile(*rgb, *ycbcr, maxValue, [=]<class Code, class Value>(const vbTile& tile, float white) {
+    ConvertPixels<Code, Value>(tile, *ycbcr, [=](const Pixel& colour) {
+      Pixel result = ToYCbCr(colour, white * 0.5f);
+      if (std::is_same_v<Value, float>)
+        for (float& value : result) value /= white;
+      return result;
     });
   });
 }
 
-inline vbError vbConvertRGBToYCbCr(const vbTileSet* rgb, vbTile* ycbcr, std::int32_t maxValue = 65535) {
-  return SwitchOnColourTypes(*rgb, *ycbcr, maxValue, [=]<class Code, class Value>(float white) {
-    for (const vbTile& tile : TilesOf(*rgb))
-      ConvertPixels<Code, Value>(tile, *ycbcr, [white](const Pixel& colour) {
-        Pixel result = ToYCbCr(colour, white * 0.5f);
-        if (std::is_same_v<Value, float>)
-          for (float& value : result) value /= white;
-        return result;
-      });
-  });
-}
-
-inline vbError vbConvertYCbCrToRGB(const vbTile* ycbcr, const vbTileSet* rgb, std::int32_t maxValue = 65535) {
-  return SwitchOnColourTypes(*rgb, *ycbcr, maxValue, [=]<class Code, class Value>(float white) {
-    for (const vbTile& tile : TilesOf(*rgb))
-      ConvertPixels<Value, Code>(*ycbcr, tile, [white](Pixel colour) {
-        if (std::is_same_v<Value, float>)
-          for (float& value : colour) value *= white;
-        colour = ToRGB(colour, white * 0.5f);
-        for (float& value : colour) value = std::min(value + 0.5f, white);
-        return colour;
-      });
+vbError vbConvertYCbCrToRGB(const vbTile* ycbcr, const auto* rgb, std::int32_t maxValue = 65535) {
+  return ForEachTile(*rgb, *ycbcr, maxValue, [=]<class Code, class Value>(const vbTile& tile, float white) {
+    ConvertPixels<Value, Code>(*ycbcr, tile, [=](Pixel colour) {
+      if (std::is_same_v<Value, float>)
+        for (float& value : colour) value *= white;
+      colour = ToRGB(colour, white * 0.5f);
+      for (float& value : colour) value = std::min(value + 0.5f, white);
+      return colour;
+    });
   });
 }
 

@@ -58,10 +58,10 @@ inline vbTile* CreateTileRGB(const Orv::Rect& rect, vbBitmapFormat format, vbSam
 inline void doCreateYCbCrTile(const ORVImage& image, const Orv::Rect& rect, vbTile** ycbcrTile) {
   constexpr const char* kFunction = "vey::mirel::doCreateYCbCrTile";
   *ycbcrTile = nullptr;
-  vbTileSet rgb{.kind = VB_TILESET_TILE, .tile = DescribeSamples(image, rect, kFunction)};
+  vbTile rgb = DescribeSamples(image, rect, kFunction);
   if (Orv::GetNumChannelsForSampleLayout(image.GetSampleLayout()) < 3)
     throw std::invalid_argument(fmt::format("{}: the image has no colours", kFunction));
-  rgb.tile.channelDetails = VB_CHANNELS_RGB;
+  rgb.channelDetails = VB_CHANNELS_RGB;
   const vbRect area = ToRect(rect);
   if (!vbCreateTile(&area, vbSampleTypeFromType_v<float>, VB_CHANNELS_YCBCR, VB_BITMAPFORMAT_PLANAR, ycbcrTile))
     vbConvertRGBToYCbCr(&rgb, *ycbcrTile);
@@ -131,8 +131,7 @@ inline void VeyConvertAndDumpYCBCRTileAsRGB(TileDumper& dumper, const vbTile& yc
   const TilePointer<vbTile> tile(
       CreateTileRGB(ToRect(ycbcrTile), ycbcrTile.bitmapFormat, vbSampleTypeFromType_v<std::uint8_t>), vbFreeTile);
   if (!tile) return;
-  const vbTileSet rgb{.kind = VB_TILESET_TILE, .tile = *tile};
-  if (const vbError error = vbConvertYCbCrToRGB(&ycbcrTile, &rgb))
+  if (const vbError error = vbConvertYCbCrToRGB(&ycbcrTile, tile.get()))
     LogFormatted("{} Couldn't convert YCBCR image tile to RGB to dump for 'step' {} (error: {})",
                  "Orv::VeyMirel::VeyConvertAndDumpYCBCRTileAsRGB", step, int(error));
   else

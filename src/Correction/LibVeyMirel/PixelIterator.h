@@ -135,8 +135,8 @@ vbError vbGetPixelIterator(auto* it, const auto* record, std::int32_t accessMode
   it->error = VB_ERROR_NONE;
   it->x = tiles[0].x;
   it->y = tiles[0].y;
-  if constexpr (requires { record->kind; })
-    it->grid = record->kind == VB_TILESET_GRID ? &record->grid : nullptr;
+  if constexpr (requires { record->index(); })
+    it->grid = std::get_if<2>(record);
   else if constexpr (requires { record->tiles; })
     it->grid = record;
   else
@@ -165,7 +165,7 @@ void vbIteratorMoveLeft(auto* it) { vbIteratorMoveTo(it, it->x - 1, it->y); }
 void vbIteratorMoveDown(auto* it) { vbIteratorMoveTo(it, it->x, it->y + 1); }
 void vbIteratorMoveUp(auto* it) { vbIteratorMoveTo(it, it->x, it->y - 1); }
 
-// Steps change the address alone, and don't look where the tile ends.
+// These don't look where the tile ends. Steps change the address alone.
 void vbIteratorStepRight(auto* it) { it->current += it->tile->pixelStride; }
 void vbIteratorStepLeft(auto* it) { it->current -= it->tile->pixelStride; }
 void vbIteratorStepDown(auto* it) { it->current += it->tile->rowStride; }

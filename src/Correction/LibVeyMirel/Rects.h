@@ -20,8 +20,8 @@ void SetRect(const vbRect& rect, auto* record) {
   record->height = rect.height;
 }
 
-// What of a rectangle lies in a tile, a grid or another rectangle once it is moved by (dx, dy): at its old place, and
-// with a size of 0 when nothing does.
+// The part of a rectangle that lies in the bounds once it is moved by (dx, dy), as it lay before. It has no columns or
+// no rows when nothing does. The bounds may be a tile or a grid.
 vbRect vbRectIntersection(const auto& bounds, const vbRect& rect, std::int64_t dx = 0, std::int64_t dy = 0) {
   const auto clip = [](std::int64_t first, std::int64_t size, std::int32_t& start, std::int32_t& length) {
     const std::int64_t end = std::min(first + size, std::int64_t{start} + length);

@@ -3,11 +3,12 @@
 #include <memory>
 #include <new>
 #include <span>
+#include <variant>
 
 #include "LibVeyMirel/TileLayout.h"
 
-// How the records of tiles, grids and sets are made and freed. What a tile's memory needs beside, the
-// `vbReleaseTileMemory` of its kind does.
+// How the records of tiles, grids and sets are made and freed. `AllocateSamples` and `vbReleaseTileMemory` of each kind
+// of tiles do what their memory needs.
 
 namespace vey::mirel {
 
@@ -32,26 +33,20 @@ struct TileGrid {
   Tile* tiles = nullptr;  // row by row
 };
 
-// One tile or one grid. Both begin with the same members.
-enum vbTileSetKind : std::int32_t { VB_TILESET_EMPTY = 0, VB_TILESET_TILE = 1, VB_TILESET_GRID = 2 };
+// One tile, one grid, or nothing.
 template <class Tile>
-struct TileSet {
-  vbTileSetKind kind{};
-  union {
-    Tile tile{};
-    TileGrid<Tile> grid;
-  };
-};
+using TileSet = std::variant<std::monostate, Tile, TileGrid<Tile>>;
 bool IsEmptySet(const auto& record) {
-  if constexpr (requires { record.kind; }) return record.kind != VB_TILESET_TILE && record.kind != VB_TILESET_GRID;
+  if constexpr (requires { record.index(); }) return record.index() == 0;
   return false;
 }
 
 // The tiles of a grid, row by row, of a set, or a tile alone.
 auto TilesOf(auto& record) {
-  if constexpr (requires { record.kind; }) {
-    using Tiles = std::span<std::remove_reference_t<decltype((record.tile))>>;
-    return record.kind == VB_TILESET_GRID ? Tiles(TilesOf(record.grid)) : Tiles(&record.tile, !IsEmptySet(record));
+  if constexpr (requires { record.index(); }) {
+    auto* const tile = std::get_if<1>(&record);
+    auto* const grid = std::get_if<2>(&record);
+    return grid ? std::span<std::remove_pointer_t<decltype(tile)>>(TilesOf(*grid)) : std::span(tile, tile ? 1 : 0);
   } else if constexpr (requires { record.tiles; }) {
     const bool hasTiles = record.tiles && record.columns > 0 && record.rows > 0;
     return std::span(record.tiles, hasTiles ? std::size_t(record.columns) * record.rows : 0);
@@ -112,7 +107,8 @@ vbError vbFreeTileSet(TileSet<Tile>* set) {
   if (!set) return VB_ERROR_NONE;
   if (IsEmptySet(*set)) return VB_ERROR_NOTHING_TO_FREE;
   const vbError error = ReleaseTiles(TilesOf(*set));
-  if (set->kind == VB_TILESET_GRID && (IsLockable<Tile> || IsOwner(set->grid.flags))) delete[] set->grid.tiles;
+  const auto* const grid = std::get_if<TileGrid<Tile>>(set);
+  if (grid && (IsLockable<Tile> || IsOwner(grid->flags))) delete[] grid->tiles;
   delete set;
   return error;
 }
