@@ -14,7 +14,7 @@ template <class Tile>
 vbError ForEachPixel(const Tile& source, const vbRect& part, std::int32_t dx, std::int32_t dy, const Tile& destination,
                      const auto& f) {
   PixelIterator<Tile> from, to;
-  from.tile = &source, to.tile = &destination;
+  from.tile = &source, to.tile = &destination;  // whatever their channels: whole rows need no offsets
   to.accessMode = VB_ACCESS_WRITE;
   if (const vbError error = vbIteratorLockTile(&from)) return error;
   if (const vbError error = vbIteratorLockTile(&to)) return error;
