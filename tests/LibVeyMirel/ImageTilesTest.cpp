@@ -14,7 +14,7 @@ TEST(ImageTiles, ShareTheSamplesOfAnImage) {
     EXPECT_EQ(tile.channelDetails, layout == 11 ? VB_CHANNELS_RGBA : VB_CHANNELS_RGB);
     EXPECT_EQ(tile.flags, 19u);
     EXPECT_EQ(Get<std::uint16_t>(tile, 7, 5, 2), 2507);
-    EXPECT_EQ(tile.bitmapFormat, vbBitmapFormatFromSampleLayout(layout));
+    EXPECT_EQ(tile.bitmapFormat, IsInterlaced(layout) ? VB_BITMAPFORMAT_INTERLEAVED : VB_BITMAPFORMAT_PLANAR);
     const ORVImage& constant = image;
     EXPECT_EQ(CreateTileForBuffer(constant, Rect(3, 2, 5, 4)).flags, 17u);
 

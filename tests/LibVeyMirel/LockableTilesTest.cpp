@@ -15,7 +15,7 @@ namespace {
 struct TileMemory : testing::Test {
   static inline int mapped, maps, released, allocations;
   static inline std::function<bool(Block block)> failsToMap;
-  static inline bool failsToUnmap, throwsOnRelease;
+  static inline bool failsToUnmap, throwsOnUnmap, throwsOnRelease;
   static constexpr vbAllocatorHooks kHooks{
       .allocate = [](std::int64_t size, void* room, Block* block, std::uint64_t alignment) -> vbError {
         if (room && ++allocations > *static_cast<int*>(room)) return vbError(1001);
@@ -33,12 +33,15 @@ struct TileMemory : testing::Test {
         ++maps, ++mapped;
         return VB_ERROR_NONE;
       },
-      .unmap = [](Block) -> vbError { return failsToUnmap ? vbError(1003) : (--mapped, VB_ERROR_NONE); }};
+      .unmap = [](Block) -> vbError {
+        if (throwsOnUnmap) throw std::runtime_error("unmap");
+        return failsToUnmap ? vbError(1003) : (--mapped, VB_ERROR_NONE);
+      }};
 
   void SetUp() override {
     mapped = maps = released = allocations = 0;
     failsToMap = nullptr;
-    failsToUnmap = throwsOnRelease = false;
+    failsToUnmap = throwsOnUnmap = throwsOnRelease = false;
     vbSetAllocatorHooks(&kHooks, nullptr);
   }
   void TearDown() override {
@@ -123,16 +126,21 @@ TEST_F(TileMemory, IsUnlockedWhenACopyFails) {
     EXPECT_THROW(vbCopyTileRect(source.get(), nullptr, 0, 0, destination), std::runtime_error);
     EXPECT_EQ(source->lockCount, 0);
   }
+  failsToMap = [&](Block block) -> bool { return block == source->memory ? false : throw std::runtime_error("map"); };
+  vbTile* copy = nullptr;
+  EXPECT_THROW(vbCopyTileRectToNewTile(source.get(), nullptr, vbSampleTypeFromType_v<float>, VB_CHANNELS_RGB,
+                                       VB_BITMAPFORMAT_PLANAR, &copy),
+               std::runtime_error);
+  EXPECT_EQ(released, 1);
   failsToMap = nullptr;
   const vbRect left{0, 0, 2, 4};
   maps = 0;
   EXPECT_EQ(vbCopyTileRect(source.get(), &left, 2, 0, source.get()), VB_ERROR_NONE);  // onto another part of itself
   EXPECT_EQ(maps, 2);
 
-  vbTileSet set, empty;
-  set.kind = VB_TILESET_TILE;
-  set.tile = *source;
-  EXPECT_EQ(vbCopyTileSetRectToTile(&set, nullptr, 0, 0, same.get()), VB_ERROR_NONE);
+  const vbTileSet set = *source;
+  vbTileSet empty;
+  EXPECT_EQ(vbCopyTileSetRect(&set, nullptr, 0, 0, same.get()), VB_ERROR_NONE);
   EXPECT_EQ(vbCopyTileSetRect(&set, nullptr, 0, 0, &empty), VB_ERROR_NOTHING_TO_COPY);
 
   vbTileGrid* grid = NewGrid();
@@ -147,20 +155,36 @@ TEST_F(TileMemory, IsUnlockedWhenACopyFails) {
   failsToMap = [=](Block block) { return block == grid->tiles[2].memory; };
   Fill<std::uint8_t>(*source, [](int, int, int) { return 5; });
   const int shift = 100;
-  EXPECT_EQ(vbCopyTileRectToTileGrid(source.get(), nullptr, shift, 50, grid), VB_ERROR_NONE);  // misses the third
+  EXPECT_EQ(vbCopyTileSetRect(source.get(), nullptr, shift, 50, grid), VB_ERROR_NONE);  // misses the third
   EXPECT_EQ(Get<std::uint8_t>(grid->tiles[0], 103, 53, 2), 5);
   vbFreeTileGrid(grid);
+}
+
+TEST_F(TileMemory, MayRefuseToBeUnmappedAfterACopy) {
+  const auto source = NewTile<float, vbTile>({0, 0, 4, 4}, 0x30001),
+             copy = NewTile<float, vbTile>({0, 0, 4, 4}, 0x30001);
+  const auto unlock = [&] { return vbUnlockTile(source.get()), vbUnlockTile(copy.get()); };
+  failsToUnmap = true;
+  EXPECT_EQ(vbCopyTileRect(source.get(), nullptr, 0, 0, copy.get()), 1003);
+  failsToUnmap = false;
+  unlock();
+
+  // The first of two exceptions reaches the caller.
+  throwsOnUnmap = true;
+  failsToMap = [&](Block block) -> bool { return block == copy->memory ? throw std::logic_error("map") : false; };
+  EXPECT_THROW(vbCopyTileRect(source.get(), nullptr, 0, 0, copy.get()), std::logic_error);
+  throwsOnUnmap = false;
+  unlock();
 }
 
 TEST_F(TileMemory, StaysMappedAsThePolicyOfAnIteratorSays) {
   vbTileGrid* const grid = NewGrid();
   for (const auto& [policy, inRow, inAll] :
        {std::tuple(VB_LOCKPOLICY_NONE, 3, 6), {VB_LOCKPOLICY_TILEROW, 3, 6}, {VB_LOCKPOLICY_GRID, 6, 6}}) {
-    vbPixelIterator it, copy;
-    vbInitPixelIterator(&it, policy);
-    vbInitPixelIterator(&copy, policy);
+    vbPixelIterator it;
+    it.lockPolicy = policy;
     maps = 0;
-    ASSERT_EQ(vbIteratorBeginGrid(&it, grid, VB_ACCESS_WRITE), VB_ERROR_NONE);
+    ASSERT_EQ(vbGetPixelIterator(&it, grid, VB_ACCESS_WRITE), VB_ERROR_NONE);
     const int first = maps;
     for (const int y : {50, 54}) {
       for (it.x = 98; it.x < 112; ++it.x) {  // positions beside the grid count as those on its edge
@@ -171,10 +195,7 @@ TEST_F(TileMemory, StaysMappedAsThePolicyOfAnIteratorSays) {
       EXPECT_EQ(maps, y == 50 ? inRow : inAll) << policy;
     }
     EXPECT_EQ(first, policy == VB_LOCKPOLICY_NONE ? 1 : inRow);
-    EXPECT_EQ(vbCopyPixelIterator(&copy, &it), VB_ERROR_NONE);
     vbReleasePixelIterator(&it);
-    EXPECT_EQ(mapped, 1);  // for the copy
-    EXPECT_EQ(vbAssignPixelIterator(&copy, &it), VB_ERROR_NONE);
     EXPECT_EQ(mapped, 0);
   }
   EXPECT_EQ(Get<std::uint8_t>(grid->tiles[4], 105, 54, 2), 105);
@@ -184,10 +205,8 @@ TEST_F(TileMemory, StaysMappedAsThePolicyOfAnIteratorSays) {
 TEST_F(TileMemory, IsReplacedByAPixelWhenAnIteratorFails) {
   vbTileGrid* const grid = NewGrid();
   vbPixelIterator it;
-  ASSERT_EQ(vbInitGridIterator(&it, grid, VB_ACCESS_WRITE, VB_LOCKPOLICY_NONE), VB_ERROR_NONE);
-  EXPECT_EQ(mapped, 0);
-  ASSERT_EQ(vbIteratorBeginGrid(&it, grid, VB_ACCESS_WRITE), VB_ERROR_NONE);
-  ASSERT_EQ(vbIteratorBeginGrid(&it, grid, VB_ACCESS_WRITE), VB_ERROR_NONE);
+  ASSERT_EQ(vbGetPixelIterator(&it, grid, VB_ACCESS_WRITE), VB_ERROR_NONE);
+  ASSERT_EQ(vbGetPixelIterator(&it, grid, VB_ACCESS_WRITE), VB_ERROR_NONE);
   EXPECT_EQ(grid->tiles[0].lockCount, 1);
   failsToMap = [=](Block block) { return block == grid->tiles[1].memory; };
   it.x = 105;
@@ -200,7 +219,7 @@ TEST_F(TileMemory, IsReplacedByAPixelWhenAnIteratorFails) {
 
   vbTile odd = grid->tiles[0];
   odd.channelDetails = vbChannelDetails(0x20001);
-  EXPECT_EQ(vbIteratorBeginRead(&odd, &it), VB_ERROR_UNKNOWN_CHANNELS);
+  EXPECT_EQ(vbGetPixelIterator(&it, &odd), VB_ERROR_UNKNOWN_CHANNELS);
   vbReleasePixelIterator(&it);
   vbFreeTileGrid(grid);
 }
@@ -244,17 +263,17 @@ TEST(TileGrids, HaveColumnsAndRowsOfAnySize) {
   const std::int32_t widths[] = {3, 6}, heights[] = {2, 3};
   vbTileGrid *grid = nullptr, *view = nullptr;
   ASSERT_EQ(vbCreateTileGridFromSizes(&rect, vbSampleTypeFromType_v<std::uint8_t>, VB_CHANNELS_ONE,
-                                      VB_BITMAPFORMAT_PLANAR, widths, 2, heights, 2, &grid, 1),
+                                      VB_BITMAPFORMAT_PLANAR, widths, heights, &grid, 1),
             VB_ERROR_NONE);
   EXPECT_EQ(vbCheckTileGrid(grid), VB_ERROR_NONE);
   EXPECT_EQ(RectOf(grid->tiles[3]), (vbRect{13, 22, 6, 3}));
   for (const vbTile& tile : TilesOf(*grid))
     Fill<std::uint8_t>(tile, [](int x, int y, int) { return x + 10 * (y - 20); });
 
-  const vbTileSet set{.kind = VB_TILESET_GRID, .grid = *grid};
+  const vbTileSet set = *grid;
   vbPixelIterator it;
   const auto sample = [&] { return int(vbIteratorGetSample<std::uint8_t>(&it, 0)); };
-  ASSERT_EQ(vbInitTileSetIterator(&it, &set, VB_ACCESS_READ, VB_LOCKPOLICY_NONE), VB_ERROR_NONE);
+  ASSERT_EQ(vbGetPixelIterator(&it, &set), VB_ERROR_NONE);
   vbIteratorMoveTo(&it, 13, 21);
   vbIteratorMoveDown(&it);
   EXPECT_EQ(sample(), 33);
@@ -263,19 +282,13 @@ TEST(TileGrids, HaveColumnsAndRowsOfAnySize) {
   vbIteratorSetPosition(&it, 10, 24);
   vbIteratorStepUp(&it);
   vbIteratorStepRight(&it);
-  vbIteratorStepRightBy(&it, 1);
+  vbIteratorStepRight(&it);
   EXPECT_EQ(sample(), 42);
   vbReleasePixelIterator(&it);
 
   ASSERT_EQ(vbCreateGridViewOfTile(&grid->tiles[3], &view), VB_ERROR_NONE);
   EXPECT_EQ(vbCheckTileGrid(view), VB_ERROR_NONE);
   EXPECT_EQ(Get<std::uint8_t>(view->tiles[0], 18, 24), 58);
-  vbTileSet* copy = nullptr;
-  ASSERT_EQ(vbCreateTileSetFromTile(&grid->tiles[3], &copy), VB_ERROR_NONE);
-  EXPECT_EQ(copy->tile.memory, grid->tiles[3].memory);
-  EXPECT_EQ(vbClearTileSet(copy), VB_ERROR_NONE);
-  EXPECT_EQ(vbFreeTileSet(copy), VB_ERROR_NOTHING_TO_FREE);  // the grid still has the memory
-  delete copy;
   vbFreeTileGrid(view);
   vbFreeTileGrid(grid);
 }
@@ -308,9 +321,9 @@ TEST(Histogram, CountsTheFirstChannel) {
 
   vbTileGrid* const grid = NewGrid(vbSampleTypeFromType_v<float>);
   grid->tiles[1].sampleType = vbSampleTypeFromType_v<std::uint8_t>;
-  EXPECT_EQ(vbComputeTileGridHistogram(grid, &histogram, 0, 1), VB_ERROR_OTHER_SAMPLE_TYPE);
+  EXPECT_EQ(vbComputeHistogram(grid, &histogram, 0, 1), VB_ERROR_OTHER_SAMPLE_TYPE);
   EXPECT_EQ(histogram.total, 16u);
-  EXPECT_EQ(vbComputeIntegerTileGridHistogram(grid, &histogram), VB_ERROR_OTHER_SAMPLE_TYPE);
+  EXPECT_EQ(vbComputeIntegerHistogram(grid, &histogram), VB_ERROR_OTHER_SAMPLE_TYPE);
   vbFreeTileGrid(grid);
 }
 

@@ -32,8 +32,8 @@ To Mean(From grey) {
 
 template <class Tile>
 class TileCopy : public testing::Test {};
-using Builds = testing::Types<vbTile, lockable::vbTile>;
-TYPED_TEST_SUITE(TileCopy, Builds);
+using Kinds = testing::Types<vbTile, lockable::vbTile>;
+TYPED_TEST_SUITE(TileCopy, Kinds);
 
 TYPED_TEST(TileCopy, ConvertsSamples) {
   using Tile = TypeParam;

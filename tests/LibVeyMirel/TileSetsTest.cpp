@@ -33,7 +33,7 @@ TEST(PixelIterator, GoesFromTileToTile) {
   TestGrid test;
   vbPixelIterator it;
   const auto green = [&] { return int(vbIteratorGetSample<std::uint8_t>(&it, it.colourOffset[1])); };
-  ASSERT_EQ(vbGetTileGridPixelIterator(&it, &test.grid), VB_ERROR_NONE);
+  ASSERT_EQ(vbGetPixelIterator(&it, &test.grid), VB_ERROR_NONE);
   for (int x = 10; x < 17; ++x, vbIteratorMoveRight(&it)) EXPECT_EQ(green(), 100 + x);
   EXPECT_EQ(green(), 116);  // at the end it stays
   vbIteratorMoveTo(&it, 12, 26);
@@ -42,7 +42,8 @@ TEST(PixelIterator, GoesFromTileToTile) {
   EXPECT_EQ(green(), 172);
   vbIteratorMoveTo(&it, 12, 26);
   vbIteratorMoveUp(&it);
-  vbIteratorMoveRightBy(&it, 2);
+  vbIteratorMoveRight(&it);
+  vbIteratorMoveRight(&it);
   EXPECT_EQ(green(), 164);
   vbIteratorStepLeft(&it);
   vbIteratorStepDown(&it);
@@ -60,13 +61,13 @@ TEST(PixelIterator, GoesFromTileToTile) {
   test.tiles[0].channelDetails = vbChannelDetails(0x20001);
   EXPECT_EQ(vbGetPixelIterator(&it, &test.tiles[0]), VB_ERROR_UNKNOWN_CHANNELS);
   vbTileSet set;
-  EXPECT_EQ(vbGetTileSetPixelIterator(&it, &set), VB_ERROR_NOT_FOUND);
+  EXPECT_EQ(vbGetPixelIterator(&it, &set), VB_ERROR_NOT_FOUND);
 }
 
 TEST(PixelIterator, ReadsAConstantEverywhere) {
   vbPixelIterator it;
   const auto constant = [&]<class T>(T, double value) {
-    EXPECT_EQ(vbGetConstantPixelIterator(&it, nullptr, vbSampleTypeFromType_v<T>, value), VB_ERROR_NONE);
+    EXPECT_EQ(vbGetConstantPixelIterator(&it, vbSampleTypeFromType_v<T>, value), VB_ERROR_NONE);
     vbIteratorMoveTo(&it, 100, -7);
     return vbIteratorGetSample<T>(&it, it.colourOffset[2]);
   };
@@ -78,7 +79,7 @@ TEST(PixelIterator, ReadsAConstantEverywhere) {
   EXPECT_EQ(constant(std::uint32_t(), -1.5), UINT32_MAX);
   EXPECT_EQ(constant(std::uint64_t(), 0x1p63), std::uint64_t{1} << 63);
   EXPECT_EQ(constant(float(), 0.1), 0.1f);
-  EXPECT_EQ(vbGetConstantPixelIterator(&it, nullptr, vbSampleType{}, 1), VB_ERROR_UNKNOWN_SAMPLE_TYPE);
+  EXPECT_EQ(vbGetConstantPixelIterator(&it, vbSampleType{}, 1), VB_ERROR_UNKNOWN_SAMPLE_TYPE);
 }
 
 TEST(TileSets, LocateAndFlipTiles) {
@@ -121,7 +122,7 @@ TEST(TileSets, ReleaseWhatTheyOwn) {
   vbFreeTile(view);
   EXPECT_EQ(released, 0);
 
-  auto* const set = new vbTileSet{.kind = VB_TILESET_TILE, .tile = *tile};
+  auto* const set = new vbTileSet(*tile);
   EXPECT_EQ(vbFreeTileSet(set), VB_ERROR_NONE);
   EXPECT_EQ(released, 1);
   tile->flags = 0;
@@ -143,9 +144,8 @@ std::array<int, 3> RoundTrip(std::array<int, 3> rgb, std::array<float, 3>* betwe
   const auto from = NewTile<std::uint8_t>({0, 0, 1, 1}, 0x30002), to = NewTile<std::uint8_t>({0, 0, 1, 1}, 0x30001);
   const auto yCbCr = NewTile<Value>({0, 0, 1, 1}, 0x30003);
   Fill<std::uint8_t>(*from, [&](int, int, int k) { return rgb[2 - k]; });
-  const vbTileSet source{.kind = VB_TILESET_TILE, .tile = *from}, target{.kind = VB_TILESET_TILE, .tile = *to};
-  EXPECT_EQ(vbConvertRGBToYCbCr(&source, yCbCr.get()), VB_ERROR_NONE);
-  EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), &target), VB_ERROR_NONE);
+  EXPECT_EQ(vbConvertRGBToYCbCr(from.get(), yCbCr.get()), VB_ERROR_NONE);
+  EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), to.get()), VB_ERROR_NONE);
   for (int k = 0; k < 3; ++k) (*between)[k] = float(Get<Value>(*yCbCr, 0, 0, k));
   return {Get<std::uint8_t>(*to, 0, 0, 0), Get<std::uint8_t>(*to, 0, 0, 1), Get<std::uint8_t>(*to, 0, 0, 2)};
 }
@@ -163,14 +163,12 @@ TEST(ColourConversion, GoesThereAndBack) {
   RoundTrip<float>({255, 255, 255}, &value);
   EXPECT_EQ(value, (Value{1, 0.5f, 0.5f}));
 
-  float y, cb, cr;
-  vbConvertRGBPixelToYCbCr(1.2f, 0, 0, &y, &cb, &cr);
-  EXPECT_EQ(cr, 1);
+  EXPECT_EQ(vbConvertRGBPixelToYCbCr({1.2f, 0, 0})[2], 1);
 }
 
 TEST(ColourConversion, BoundsCodesAndCrossesTiles) {
   TestGrid test;
-  const vbTileSet set{.kind = VB_TILESET_GRID, .grid = test.grid};
+  const vbTileSet set = test.grid;
   const auto yCbCr = NewTile<float>({12, 21, 90, 90}, 0x30003);
   const float kNaN = std::numeric_limits<float>::quiet_NaN();
   Fill<float>(*yCbCr, [=](int x, int, int k) {
@@ -184,13 +182,12 @@ TEST(ColourConversion, BoundsCodesAndCrossesTiles) {
   EXPECT_EQ(Get<std::uint8_t>(test.tiles[0], 12, 20, 1), 112);  // beside the rectangle that both have
 
   const auto codes = NewTile<std::uint16_t>({12, 21, 1, 1}, 0x30001);
-  const vbTileSet wide{.kind = VB_TILESET_TILE, .tile = *codes};
-  EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), 1000, &wide), VB_ERROR_NONE);
+  EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), codes.get(), 1000), VB_ERROR_NONE);
   EXPECT_EQ(Get<std::uint16_t>(*codes, 12, 21), 1000);
 
   const auto grey = NewTile<float>({0, 0, 1, 1}, 0x10000);
-  EXPECT_EQ(vbConvertRGBToYCbCr(&wide, grey.get()), VB_ERROR_OTHER_CHANNELS);
-  EXPECT_EQ(vbConvertRGBToYCbCr(&wide, codes.get()), VB_ERROR_OTHER_SAMPLE_TYPE);
+  EXPECT_EQ(vbConvertRGBToYCbCr(codes.get(), grey.get()), VB_ERROR_OTHER_CHANNELS);
+  EXPECT_EQ(vbConvertRGBToYCbCr(codes.get(), codes.get()), VB_ERROR_OTHER_SAMPLE_TYPE);
   const vbTileSet empty;
   EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), &empty), VB_ERROR_OTHER_SAMPLE_TYPE);
 }

@@ -7,18 +7,13 @@
 #include "OrvFramework/TileDumper.h"
 #include "shared/Log.h"
 
-// Tiles of the first build and the host's images: images as tiles, and tiles as pictures for those who look for faults.
+// Plain tiles and the host's images: images as tiles, and tiles as pictures for those who look for faults.
 
 namespace vey::mirel {
 
 inline Orv::Rect ToRect(const vbTile& tile) { return {tile.x, tile.y, tile.width, tile.height}; }
 inline vbRect ToRect(const Orv::Rect& rect) {
   return {rect.GetLeft(), rect.GetTop(), rect.GetWidth(), rect.GetHeight()};
-}
-
-inline vbBitmapFormat vbBitmapFormatFromSampleLayout(std::int32_t layout) {
-  if (layout < 2 || layout > 15) return VB_BITMAPFORMAT_NONE;
-  return layout < 8 ? VB_BITMAPFORMAT_PLANAR : VB_BITMAPFORMAT_INTERLEAVED;
 }
 
 // A rectangle of an image's own samples, without a word on their colours. Errors name the function.
@@ -63,10 +58,10 @@ inline vbTile* CreateTileRGB(const Orv::Rect& rect, vbBitmapFormat format, vbSam
 inline void doCreateYCbCrTile(const ORVImage& image, const Orv::Rect& rect, vbTile** ycbcrTile) {
   constexpr const char* kFunction = "vey::mirel::doCreateYCbCrTile";
   *ycbcrTile = nullptr;
-  vbTileSet rgb{.kind = VB_TILESET_TILE, .tile = DescribeSamples(image, rect, kFunction)};
+  vbTile rgb = DescribeSamples(image, rect, kFunction);
   if (Orv::GetNumChannelsForSampleLayout(image.GetSampleLayout()) < 3)
     throw std::invalid_argument(fmt::format("{}: the image has no colours", kFunction));
-  rgb.tile.channelDetails = VB_CHANNELS_RGB;
+  rgb.channelDetails = VB_CHANNELS_RGB;
   const vbRect area = ToRect(rect);
   if (!vbCreateTile(&area, vbSampleTypeFromType_v<float>, VB_CHANNELS_YCBCR, VB_BITMAPFORMAT_PLANAR, ycbcrTile))
     vbConvertRGBToYCbCr(&rgb, *ycbcrTile);
@@ -79,8 +74,8 @@ namespace Orv::VeyMirel {
 using namespace vey::mirel;
 
 inline vbChannelDetails GetVbChannelDetails(SampleLayout layout) {
-  if (layout == 3 || layout == 9) return VB_CHANNELS_RGB;
-  if (layout == 4 || layout == 11) return VB_CHANNELS_RGBA;
+  if (layout == kSampleLayoutRGB_Planar || layout == 9) return VB_CHANNELS_RGB;
+  if (layout == kSampleLayoutRGBA_Planar || layout == kSampleLayoutRGBA_Interlaced) return VB_CHANNELS_RGBA;
   if (layout <= 16)
     AssertionHandler::CurrentAssertionHandler().Handle({"Orv::VeyMirel::GetVbChannelDetails",
                                                         "framework/src/Correction/src/LibVeyMirel/VeyImageOrv", 212,
@@ -110,9 +105,10 @@ inline std::pair<SampleLayout, SampleType> MapTileInfoToSampleTypeAndLayout(cons
                                                                                      : SampleType{};
   const std::uint32_t details = tile.channelDetails;
   const bool isInterleaved = tile.bitmapFormat == VB_BITMAPFORMAT_INTERLEAVED,
-             isColour = (details == 0x30000 || details == 0x30001 || details == 0x30003) && type != kSampleType16s;
+             isColour = type != kSampleType16s &&
+                        (details == 0x30000 || details == VB_CHANNELS_RGB || details == VB_CHANNELS_YCBCR);
   if (type != SampleType{}) {
-    if (details == 0x10000 || details == 0x10001) return {kSampleLayoutY, type};
+    if (details == VB_CHANNELS_ONE || details == VB_CHANNELS_GREY) return {kSampleLayoutY, type};
     if (isColour && isInterleaved) return {SampleLayout{9}, type};
     if (isColour && tile.bitmapFormat == VB_BITMAPFORMAT_PLANAR) return {kSampleLayoutRGB_Planar, type};
     if (details == 0x20000 && isInterleaved && type == kSampleType32f) return {SampleLayout{8}, type};
@@ -132,11 +128,10 @@ inline void DumpTile(TileDumper& dumper, const vbTile& tile, const std::string& 
 }
 inline void VeyConvertAndDumpYCBCRTileAsRGB(TileDumper& dumper, const vbTile& ycbcrTile, const std::string& step) {
   if (!DumpManager::IsDumpEnabled()) return;
-  const std::unique_ptr<vbTile, decltype(&vbFreeTile<vbTile>)> tile(
+  const TilePointer<vbTile> tile(
       CreateTileRGB(ToRect(ycbcrTile), ycbcrTile.bitmapFormat, vbSampleTypeFromType_v<std::uint8_t>), vbFreeTile);
   if (!tile) return;
-  const vbTileSet rgb{.kind = VB_TILESET_TILE, .tile = *tile};
-  if (const vbError error = vbConvertYCbCrToRGB(&ycbcrTile, &rgb))
+  if (const vbError error = vbConvertYCbCrToRGB(&ycbcrTile, tile.get()))
     LogFormatted("{} Couldn't convert YCBCR image tile to RGB to dump for 'step' {} (error: {})",
                  "Orv::VeyMirel::VeyConvertAndDumpYCBCRTileAsRGB", step, int(error));
   else

@@ -2,13 +2,12 @@
 
 #include <immintrin.h>
 
-#include <bit>
 #include <numeric>
 
 #include "LibVeyMirel/TileViews.h"
 
-// The second build: tiles whose memory is reached through hooks, and whose samples have an address only while the tile
-// is locked. The first lock maps the memory, the last unlock gives it back.
+// Lockable tiles: their memory is reached through hooks, and their samples have an address only while the tile is
+// locked. The first lock maps the memory, the last unlock gives it back.
 
 namespace vey::mirel::lockable {
 
@@ -27,14 +26,12 @@ struct vbAllocatorHooks {
 
 // Memory of the caller's, at the address `block`.
 inline vbError vbExternalAllocate(std::int64_t, void*, Block*, std::uint64_t) { return VB_ERROR_NO_MEMORY; }
-inline vbError vbExternalRelease(Block) { return VB_ERROR_NONE; }
 inline vbError vbExternalMap(Block block, std::int32_t, std::int64_t* address) {
   *address = block;
   return VB_ERROR_NONE;
 }
 inline vbError vbExternalUnmap(Block) { return VB_ERROR_NONE; }
-inline constexpr vbAllocatorHooks vbExternalMemoryHooks{vbExternalAllocate, vbExternalRelease, vbExternalMap,
-                                                        vbExternalUnmap};
+inline constexpr vbAllocatorHooks vbExternalMemoryHooks{vbExternalAllocate, nullptr, vbExternalMap, vbExternalUnmap};
 // Aligned blocks of the heap.
 inline vbError vbDefaultAllocate(std::int64_t size, void*, Block* block, std::uint64_t alignment) {
   *block = reinterpret_cast<Block>(_mm_malloc(std::size_t(size), std::size_t(alignment)));
@@ -100,17 +97,15 @@ inline vbError vbLockTileGrid(const vbTileGrid* grid, std::int32_t mode) {
 }
 inline vbError vbUnlockTileGrid(const vbTileGrid* grid) { return UnlockTiles<vbTile>(TilesOf(*grid)); }
 
-// What the shared code needs of this build.
-inline vbError MakeView(const vbTile& tile, std::int64_t offset, vbTile* view) {
+// What the shared code needs of lockable tiles.
+inline void MakeView(const vbTile& tile, std::int64_t offset, vbTile* view) {
   if (view != &tile) {  // a tile that becomes a view of itself keeps its memory
     *view = tile;
-    view->hooks.allocate = vbExternalMemoryHooks.allocate;
-    view->hooks.release = vbExternalMemoryHooks.release;
+    view->hooks.release = nullptr;
     view->lockCount = view->accessMode = 0;
   }
   view->dataOffset += offset;
   view->data = nullptr;
-  return VB_ERROR_NONE;
 }
 inline vbError vbReleaseTileMemory(vbTile* tile) {
   try {
@@ -120,13 +115,9 @@ inline vbError vbReleaseTileMemory(vbTile* tile) {
     return VB_ERROR_RELEASE_FAILED;
   }
 }
-inline vbError vbSetExternalMemoryHooks(vbTile* tile) {
-  tile->hooks = vbExternalMemoryHooks;
-  return VB_ERROR_NONE;
-}
-inline vbError SetMemory(void* memory, vbTile* tile) {
+inline void SetMemory(void* memory, vbTile* tile) {
   tile->memory = reinterpret_cast<Block>(memory);
-  return vbSetExternalMemoryHooks(tile);
+  tile->hooks = vbExternalMemoryHooks;
 }
 
 inline vbError AllocateSamples(const vbAllocatorHooks& hooks, void* userData, std::uint64_t alignment, vbTile* tile) {
@@ -150,13 +141,14 @@ inline vbTileGrid MakeHeader(const vbRect& rect, vbSampleType type, vbChannelDet
 }
 // With the sizes of all columns and rows, which need not fill the rectangle.
 inline vbError vbCreateTileGridFromSizes(const vbRect* rect, vbSampleType type, vbChannelDetails details,
-                                         vbBitmapFormat format, const std::int32_t* widths, std::int32_t columns,
-                                         const std::int32_t* heights, std::int32_t rows, vbTileGrid** result,
+                                         vbBitmapFormat format, std::span<const std::int32_t> widths,
+                                         std::span<const std::int32_t> heights, vbTileGrid** result,
                                          std::uint64_t alignment) {
+  const std::int32_t columns = std::int32_t(widths.size()), rows = std::int32_t(heights.size());
   const vbTileGrid header = MakeHeader(*rect, type, details, columns, rows, VB_GRIDLAYOUT_LISTED);
   return CreateGrid(header, result, [&](int row, int column, vbTile* tile) {
-    const vbRect part{std::accumulate(widths, widths + column, rect->x),
-                      std::accumulate(heights, heights + row, rect->y), widths[column], heights[row]};
+    const vbRect part{std::accumulate(widths.begin(), widths.begin() + column, rect->x),
+                      std::accumulate(heights.begin(), heights.begin() + row, rect->y), widths[column], heights[row]};
     return MakeTile(part, type, details, format, allocatorHooks, allocatorUserData, alignment, tile);
   });
 }
@@ -167,23 +159,15 @@ inline vbError vbCreateTileGrid(const vbRect* rect, vbSampleType type, vbChannel
   const std::int32_t columns = (rect->width - 1) / width + 1, rows = (rect->height - 1) / height + 1;
   const vbTileGrid header = MakeHeader(*rect, type, details, columns, rows, VB_GRIDLAYOUT_REGULAR);
   return CreateGrid(header, result, [&](int row, int column, vbTile* tile) {
-    vbRect part{rect->x + column * width, rect->y + row * height, width, height};
-    vbRectIntersection(&part, rect, &part);
+    const vbRect whole{rect->x + column * width, rect->y + row * height, width, height},
+        part = vbRectIntersection(*rect, whole);
     return MakeTile(part, type, details, format, allocatorHooks, allocatorUserData, alignment, tile);
   });
 }
 inline vbError vbCreateGridViewOfTile(const vbTile* tile, vbTileGrid** result) {
   const vbTileGrid header =
       MakeHeader(RectOf(*tile), tile->sampleType, tile->channelDetails, 1, 1, VB_GRIDLAYOUT_REGULAR);
-  return CreateGrid(header, result, [=](int, int, vbTile* view) { return MakeView(*tile, 0, view); });
-}
-// The set and the tile then share one memory, which only one of them may release.
-inline vbError vbCreateTileSetFromTile(const vbTile* tile, vbTileSet** result) {
-  return CreateRecord(result, [=](vbTileSet* set) {
-    set->kind = VB_TILESET_TILE;
-    set->tile = *tile;
-    return VB_ERROR_NONE;
-  });
+  return CreateGrid(header, result, [=](int, int, vbTile* view) { return MakeView(*tile, 0, view), VB_ERROR_NONE; });
 }
 
 inline void vbTranslateTileGrid(std::int32_t dx, std::int32_t dy, vbTileGrid* grid) {
@@ -219,7 +203,5 @@ inline vbError vbCheckTileGrid(const vbTileGrid* grid) {
         return VB_ERROR_NO_GRID;
   return VB_ERROR_NONE;
 }
-
-inline std::int32_t vbGetByteOrder() { return std::endian::native == std::endian::little; }
 
 }  // namespace vey::mirel::lockable

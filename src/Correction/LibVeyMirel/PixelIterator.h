@@ -4,9 +4,8 @@
 #include "LibVeyMirel/SampleConversion.h"
 #include "LibVeyMirel/Tiles.h"
 
-// Goes from pixel to pixel, through a tile or through all tiles of a grid. It locks the tile in which it is, until it
-// is released. When it can't go on, it keeps the error and stays on a pixel of its own: who follows it need not ask at
-// every pixel. In the first build there is nothing to lock, nor to release.
+// Goes from pixel to pixel, through a tile or through all tiles of a grid, and keeps the tile locked in which it is.
+// When it can't go on, it keeps the error and stays on a pixel of its own: who follows it need not ask at every pixel.
 
 namespace vey::mirel {
 
@@ -20,6 +19,7 @@ enum vbLockPolicy : std::int32_t {
 // The offsets lead from `current` to the samples of the pixel.
 template <class Tile>
 struct PixelIterator : ChannelOffsets {
+  vbLockPolicy lockPolicy{};
   const TileGrid<Tile>* grid = nullptr;  // none for a single tile
   const Tile* tile = nullptr;
   std::int32_t x = 0, y = 0;
@@ -27,10 +27,18 @@ struct PixelIterator : ChannelOffsets {
   std::int32_t accessMode = VB_ACCESS_READ;
   vbError error{};
   bool isLocked = false;  // the tile, by this iterator
-  vbLockPolicy lockPolicy{};
   std::span<const Tile> heldTiles;
   Tile ownTile;
   std::uint64_t ownSample = 0;
+
+  PixelIterator() = default;
+  PixelIterator(const PixelIterator&) = delete;
+  ~PixelIterator() {
+    try {
+      vbReleasePixelIterator(this);
+    } catch (...) {  // there may be an exception on its way
+    }
+  }
 };
 using vbPixelIterator = PixelIterator<vbTile>;
 namespace lockable {
@@ -58,10 +66,9 @@ vbError vbIteratorLockTile(auto* it) {
   vbIteratorUpdateAddress(it);
   return VB_ERROR_NONE;
 }
-void UnlockTile(auto* it) {
-  if (it->isLocked) vbUnlockTile(it->tile);
-  it->isLocked = false;
+vbError UnlockTile(auto* it) {
   it->current = nullptr;
+  return std::exchange(it->isLocked, false) ? vbUnlockTile(it->tile) : VB_ERROR_NONE;
 }
 
 // Turns to an unlocked tile.
@@ -72,71 +79,22 @@ vbError SetTile(auto* it, const auto* tile) {
   it->tile = tile;
   return VB_ERROR_NONE;
 }
-vbError vbIteratorResetDummyTile(auto* it) {
-  it->ownTile = {};
-  it->ownTile.channelDetails = VB_CHANNELS_ONE;
-  return SetMemory(&it->ownSample, &it->ownTile);
-}
 vbError vbIteratorFail(auto* it, vbError error) {
   UnlockTile(it);
-  vbIteratorResetDummyTile(it);
+  it->grid = nullptr;
+  it->ownTile = {};
+  it->ownTile.channelDetails = VB_CHANNELS_ONE;
+  SetMemory(&it->ownSample, &it->ownTile);
   SetTile(it, &it->ownTile);
   vbIteratorLockTile(it);
-  it->grid = nullptr;
   return it->error = error;
 }
 
-// Turn to the first tile of a grid or a set, or to a tile alone. One that is locked already stays so.
-struct SetIterator {
-  vbError operator()(auto* it, const auto* record, std::int32_t accessMode = VB_ACCESS_READ) const {
-    const auto tiles = TilesOf(*record);
-    if (tiles.empty()) return vbIteratorFail(it, VB_ERROR_NOT_FOUND);
-    if (&tiles[0] != it->tile || accessMode != it->accessMode) UnlockTile(it);
-    it->accessMode = accessMode;
-    it->error = VB_ERROR_NONE;
-    it->x = tiles[0].x;
-    it->y = tiles[0].y;
-    it->grid = nullptr;
-    if constexpr (requires { record->kind; }) {
-      if (record->kind == VB_TILESET_GRID) it->grid = &record->grid;
-    } else if constexpr (requires { record->tiles; }) {
-      it->grid = record;
-    }
-    return SetTile(it, &tiles[0]);
-  }
-};
-inline constexpr SetIterator vbIteratorSetTile, vbIteratorSetTileRead, vbIteratorSetGrid, vbIteratorSetGridRead;
-
-// The same for a new iterator.
-void vbInitPixelIterator(auto* it, vbLockPolicy lockPolicy) {
-  *it = {};
-  it->lockPolicy = lockPolicy;
-}
-struct InitIterator {
-  vbError operator()(auto* it, const auto* record, std::int32_t accessMode, vbLockPolicy lockPolicy) const {
-    vbInitPixelIterator(it, lockPolicy);
-    return vbIteratorSetTile(it, record, accessMode);
-  }
-  vbError operator()(auto* it, const auto* record, vbLockPolicy lockPolicy) const {
-    return (*this)(it, record, VB_ACCESS_READ, lockPolicy);
-  }
-};
-inline constexpr InitIterator vbInitTileIterator, vbInitTileReadIterator, vbInitGridIterator, vbInitGridReadIterator,
-    vbInitTileSetIterator;
-
-// Into another tile, which is locked.
-vbError vbIteratorSwitchTile(auto* it, const auto* tile) {
-  if (it->tile != tile) {
-    UnlockTile(it);
-    if (const vbError error = SetTile(it, tile)) return error;
-  }
-  return vbIteratorLockTile(it);
-}
 // Locks what the policy asks for beside a tile of the grid. If that fails, the lock of the tile itself will do.
 void HoldTiles(auto* it, std::int32_t index) {
   const auto held = it->heldTiles;
   const auto* const tile = &it->grid->tiles[index];
-  const bool isHeld = !held.empty() && tile >= &held.front() && tile <= &held.back();
+  const bool isHeld = tile >= held.data() && tile < held.data() + held.size();
   if (isHeld || it->lockPolicy == VB_LOCKPOLICY_NONE) return;
   UnlockTiles(std::exchange(it->heldTiles, {}));
   decltype(it->heldTiles) tiles = TilesOf(*it->grid);
@@ -144,37 +102,50 @@ void HoldTiles(auto* it, std::int32_t index) {
   if (it->lockPolicy == VB_LOCKPOLICY_TILEROW) tiles = tiles.subspan(index / columns * columns, columns);
   if (!LockTiles(tiles, it->accessMode)) it->heldTiles = tiles;
 }
-// Into the tile of the grid that holds the position. When none does, the builds differ: the iterator stays in its tile,
-// or goes to the nearest pixel of the grid.
+// Into the tile of the grid that holds the position. When none does, it stays in its plain tile, or goes to the
+// nearest pixel of a lockable grid.
 vbError vbIteratorUpdateTile(auto* it) {
   if (!it->grid) return vbIteratorLockTile(it);
   constexpr bool isLockable = IsLockable<decltype(it->ownTile)>;
   const auto& grid = *it->grid;
-  const std::int32_t x = Nearest(it->x, grid.x, grid.width), y = Nearest(it->y, grid.y, grid.height);
-  std::int32_t index = 0;
-  if (!isLockable && vbLocateTileInGrid(&grid, it->x, it->y, &index)) return vbIteratorLockTile(it);
-  if (const vbError error = vbLocateTileInGrid(&grid, x, y, &index)) return vbIteratorFail(it, error);
+  std::int32_t x = it->x, y = it->y, index = 0;
+  if (isLockable) x = Nearest(x, grid.x, grid.width), y = Nearest(y, grid.y, grid.height);
+  if (const vbError error = vbLocateTileInGrid(&grid, x, y, &index))
+    return isLockable ? vbIteratorFail(it, error) : vbIteratorLockTile(it);
   HoldTiles(it, index);
-  return vbIteratorSwitchTile(it, &grid.tiles[index]);
+  if (const auto* const tile = &grid.tiles[index]; tile != it->tile) {
+    UnlockTile(it);
+    if (const vbError error = SetTile(it, tile)) return error;
+  }
+  return vbIteratorLockTile(it);
 }
 
-// Turn to a tile, a grid or a set, and lock its first pixel.
-struct BeginIterator {
-  vbError operator()(auto* it, const auto* record, std::int32_t accessMode = VB_ACCESS_READ) const {
-    const vbError error = vbIteratorSetTile(it, record, accessMode);
-    return error ? error : vbIteratorUpdateTile(it);
-  }
-};
-inline constexpr BeginIterator vbIteratorBeginTile, vbIteratorBeginGrid, vbGetPixelIterator, vbGetTileSetPixelIterator,
-    vbGetTileGridPixelIterator;
-vbError vbIteratorBeginRead(const auto* tile, auto* it) { return vbIteratorBeginTile(it, tile, VB_ACCESS_READ); }
-vbError vbIteratorBeginWrite(const auto* tile, auto* it) { return vbIteratorBeginTile(it, tile, VB_ACCESS_WRITE); }
-namespace lockable {
-inline constexpr SetIterator vbGetPixelIterator;  // leaves it to others to lock
+// Ends all locks before the iterator itself does, and tells whether that failed.
+vbError vbReleasePixelIterator(auto* it) {
+  UnlockTiles(std::exchange(it->heldTiles, {}));
+  return UnlockTile(it);
 }
-// Without a tile, every sample everywhere is the value.
-inline vbError vbGetConstantPixelIterator(vbPixelIterator* it, const vbTile* tile, vbSampleType type, double value) {
-  if (tile) return vbGetPixelIterator(it, tile);
+
+// Turns to the first pixel of a tile, a grid or a set.
+vbError vbGetPixelIterator(auto* it, const auto* record, std::int32_t accessMode = VB_ACCESS_READ) {
+  vbReleasePixelIterator(it);
+  const auto tiles = TilesOf(*record);
+  if (tiles.empty()) return vbIteratorFail(it, VB_ERROR_NOT_FOUND);
+  it->accessMode = accessMode;
+  it->error = VB_ERROR_NONE;
+  it->x = tiles[0].x;
+  it->y = tiles[0].y;
+  if constexpr (requires { record->index(); })
+    it->grid = std::get_if<2>(record);
+  else if constexpr (requires { record->tiles; })
+    it->grid = record;
+  else
+    it->grid = nullptr;
+  const vbError error = SetTile(it, &tiles[0]);
+  return error ? error : vbIteratorUpdateTile(it);
+}
+// To one where every sample everywhere is the value.
+inline vbError vbGetConstantPixelIterator(vbPixelIterator* it, vbSampleType type, double value) {
   vbIteratorFail(it, VB_ERROR_NONE);
   it->ownSample = 0;
   return SwitchOnSampleType(type, [=]<class T>() {
@@ -183,39 +154,18 @@ inline vbError vbGetConstantPixelIterator(vbPixelIterator* it, const vbTile* til
   });
 }
 
-// Ends all locks of an iterator.
-void vbReleasePixelIterator(auto* it) {
-  UnlockTile(it);
-  UnlockTiles(std::exchange(it->heldTiles, {}));
-}
-// A copy takes a lock of its own on the tile, and holds no others.
-vbError vbCopyPixelIterator(auto* it, const auto* other) {
-  *it = *other;
-  it->isLocked = false;
-  it->heldTiles = {};
-  if (other->tile == &other->ownTile) return vbIteratorFail(it, other->error);
-  return other->isLocked ? vbIteratorLockTile(it) : VB_ERROR_NONE;
-}
-vbError vbAssignPixelIterator(auto* it, const auto* other) {
-  if (it == other) return VB_ERROR_NONE;
-  vbReleasePixelIterator(it);
-  return vbCopyPixelIterator(it, other);
-}
-
 // Moves keep the position, also where no tile holds it.
 void vbIteratorMoveTo(auto* it, std::int32_t x, std::int32_t y) {
   it->x = x;
   it->y = y;
   vbIteratorUpdateTile(it);
 }
-void vbIteratorMoveRightBy(auto* it, std::int32_t n) { vbIteratorMoveTo(it, it->x + n, it->y); }
 void vbIteratorMoveRight(auto* it) { vbIteratorMoveTo(it, it->x + 1, it->y); }
 void vbIteratorMoveLeft(auto* it) { vbIteratorMoveTo(it, it->x - 1, it->y); }
 void vbIteratorMoveDown(auto* it) { vbIteratorMoveTo(it, it->x, it->y + 1); }
 void vbIteratorMoveUp(auto* it) { vbIteratorMoveTo(it, it->x, it->y - 1); }
 
-// Steps change the address alone, and don't look where the tile ends.
-void vbIteratorStepRightBy(auto* it, std::int64_t n) { it->current += n * it->tile->pixelStride; }
+// These don't look where the tile ends. Steps change the address alone.
 void vbIteratorStepRight(auto* it) { it->current += it->tile->pixelStride; }
 void vbIteratorStepLeft(auto* it) { it->current -= it->tile->pixelStride; }
 void vbIteratorStepDown(auto* it) { it->current += it->tile->rowStride; }

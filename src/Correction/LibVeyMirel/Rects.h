@@ -1,7 +1,6 @@
 #pragma once
 
 #include <algorithm>
-#include <bit>
 #include <cstdint>
 
 namespace vey::mirel {
@@ -11,7 +10,7 @@ struct vbRect {
   bool operator==(const vbRect&) const = default;
 };
 
-// Tiles and grids begin with the members of a rectangle, and may be given for one that is only read.
+// Tiles and grids begin with the members of a rectangle.
 vbRect RectOf(const auto& record) { return {record.x, record.y, record.width, record.height}; }
 
 void SetRect(const vbRect& rect, auto* record) {
@@ -21,62 +20,27 @@ void SetRect(const vbRect& rect, auto* record) {
   record->height = rect.height;
 }
 
-// Cut a rectangle down to what lies in the bounds. When it misses them, its size comes out as 0 or less ...
-inline constexpr auto vbClipRect = [](std::int64_t x, std::int64_t y, std::int64_t width, std::int64_t height,
-                                      vbRect* rect) {
-  const auto clip = [](std::int64_t first, std::int64_t end, std::int32_t& start, std::int32_t& size) {
-    end = std::min(end, std::int64_t{start} + size);
-    start = std::int32_t(first = std::max(first, std::int64_t{start}));
-    size = std::int32_t(std::max<std::int64_t>(end - first, INT32_MIN));
+// The part of a rectangle that lies in the bounds once it is moved by (dx, dy), as it lay before. It has no columns or
+// no rows when nothing does. The bounds may be a tile or a grid.
+vbRect vbRectIntersection(const auto& bounds, const vbRect& rect, std::int64_t dx = 0, std::int64_t dy = 0) {
+  const auto clip = [](std::int64_t first, std::int64_t size, std::int32_t& start, std::int32_t& length) {
+    const std::int64_t end = std::min(first + size, std::int64_t{start} + length);
+    first = std::max<std::int64_t>(first, start);
+    start = std::int32_t(first);
+    length = std::int32_t(std::max<std::int64_t>(end - first, 0));
   };
-  clip(x, x + width, rect->x, rect->width);
-  clip(y, y + height, rect->y, rect->height);
-};
-inline constexpr auto vbRectIntersection = [](vbRect* out, const auto* bounds, const vbRect* rect) {
-  *out = *rect;
-  vbClipRect(bounds->x, bounds->y, bounds->width, bounds->height, out);
-  return out;
-};
-inline constexpr auto vbRectIntersect = [](const auto* bounds, const vbRect* rect, vbRect* out) {
-  vbRectIntersection(out, bounds, rect);
-};
-namespace lockable {  // ... and as 0 in this build
-inline constexpr auto vbRectIntersection = [](vbRect* out, const auto* bounds, const vbRect* rect) {
-  mirel::vbRectIntersection(out, bounds, rect);
-  out->width = std::max(out->width, 0);
-  out->height = std::max(out->height, 0);
-  return out;
-};
-inline constexpr auto vbRectIntersect = [](const auto* bounds, const vbRect* rect, vbRect* out) {
-  vbRectIntersection(out, bounds, rect);
-};
-inline constexpr auto vbClipRect = [](std::int32_t x, std::int32_t y, std::int32_t width, std::int32_t height,
-                                      vbRect* rect) {
-  const vbRect bounds{x, y, width, height};
-  vbRectIntersection(rect, &bounds, rect);
-};
-}  // namespace lockable
+  vbRect part = rect;
+  clip(bounds.x - dx, bounds.width, part.x, part.width);
+  clip(bounds.y - dy, bounds.height, part.y, part.height);
+  return part;
+}
 
 // The smallest rectangle around both. One without columns or rows adds nothing.
-inline void vbRectUnion(const vbRect* a, const vbRect* b, vbRect* result) {
-  const auto isEmpty = [](const vbRect& rect) { return rect.width == 0 || rect.height == 0; };
-  if (isEmpty(*a) || isEmpty(*b)) {
-    *result = isEmpty(*a) ? *b : *a;
-    return;
-  }
-  const std::int32_t x = std::min(a->x, b->x), y = std::min(a->y, b->y);
-  *result = {x, y, std::max(a->x + a->width, b->x + b->width) - x, std::max(a->y + a->height, b->y + b->height) - y};
+inline vbRect vbRectUnion(const vbRect& a, const vbRect& b) {
+  if (a.width == 0 || a.height == 0) return b;
+  if (b.width == 0 || b.height == 0) return a;
+  const std::int32_t x = std::min(a.x, b.x), y = std::min(a.y, b.y);
+  return {x, y, std::max(a.x + a.width, b.x + b.width) - x, std::max(a.y + a.height, b.y + b.height) - y};
 }
-inline vbRect* vbGetRectUnion(vbRect* out, const vbRect* a, const vbRect* b) {
-  vbRectUnion(a, b, out);
-  return out;
-}
-
-inline bool vbIsRectInside(const vbRect* inner, const vbRect* outer) {
-  vbRect part;
-  return *vbRectIntersection(&part, outer, inner) == *inner;
-}
-
-inline std::int32_t vbCountLeadingZeros(std::uint64_t value) { return std::countl_zero(value); }
 
 }  // namespace vey::mirel

@@ -7,7 +7,7 @@
 #include <cstring>
 #include <limits>
 
-#include "Emendo/VeyMirel.h"
+#include "LibVeyMirel/TileErrors.h"
 
 // Samples of one type as those of another. Unsigned ones are codes, of which the highest stands for 1.
 
@@ -72,7 +72,19 @@ inline constexpr T kWhite = std::numeric_limits<T>::max();
 template <class From, class To>
 inline constexpr int kShiftUp = IsImageCode<From> && IsImageCode<To> && sizeof(From) < sizeof(To) ? 8 : 0;
 
-// One of the builds rounds floats to codes, the other cuts off the fraction.
+// Calls f<From, To>() if samples of the first type can become samples of the second.
+vbError SwitchOnConversion(vbSampleType first, vbSampleType second, const auto& f) {
+  return SwitchOnSampleType(first, [&]<class From>() {
+    if constexpr (IsImageCode<From> || std::is_floating_point_v<From>)
+      return SwitchOnSampleType(second, [&]<class To>() { return f.template operator()<From, To>(); });
+    else if (std::is_same_v<From, std::uint32_t> && first == second)
+      return f.template operator()<std::uint32_t, std::uint32_t>();
+    else
+      return VB_ERROR_NO_CONVERSION;
+  });
+}
+
+// Floats become codes by rounding for lockable tiles, and by cutting off the fraction for plain ones.
 template <class To, bool isLockable, class From>
 To Convert(From sample) {
   if constexpr (std::is_same_v<From, To>)
@@ -89,8 +101,8 @@ To Convert(From sample) {
     return To(sample);
 }
 
-// The mean of red, green and blue has rules of its own. As a float it is a code, or 1 for white in one of the builds;
-// a code that is made of floats wraps around, and one that is made of doubles is not scaled.
+// The mean of red, green and blue has rules of its own. As a float it is a code in plain tiles, and 1 for white in
+// lockable ones; a code that is made of floats wraps around, and one that is made of doubles is not scaled.
 template <class To, bool isLockable, class From>
 To ConvertMean(From red, From green, From blue) {
   if constexpr (std::is_integral_v<From>) {

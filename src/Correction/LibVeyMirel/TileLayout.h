@@ -8,15 +8,14 @@
 #include <optional>
 #include <utility>
 
-#include "Emendo/VeyMirel.h"
 #include "LibVeyMirel/Rects.h"
+#include "LibVeyMirel/TileErrors.h"
 
 // How the samples of a tile lie in memory.
 //
-// The tile library exists in two builds, whose records differ: tiles of the first have an address (Tiles.h), those of
-// the second only while they are locked (LockableTiles.h). What both do alike is written once, for either kind of tile,
-// and namespace `lockable` offers it too. Where the interface has several names for one operation, they are objects of
-// one function.
+// There are two kinds of tiles, with records of their own: plain ones have an address (Tiles.h), lockable ones only
+// while they are locked (LockableTiles.h). What both do alike is written once, for either kind, and namespace
+// `lockable` offers it too.
 
 namespace vey::mirel {
 
@@ -29,12 +28,6 @@ enum vbAccessMode : std::int32_t { VB_ACCESS_READ = 1, VB_ACCESS_WRITE = 2 };
 
 constexpr int vbGetChannelCount(vbChannelDetails details) { return std::int16_t(details >> 16); }
 constexpr int SampleBytes(vbSampleType type) { return type >> 3 & 0x1fff; }
-constexpr bool vbIsFourChannelColourModel(vbChannelDetails details) {
-  return details == VB_CHANNELS_RGBA || details == VB_CHANNELS_BGRA;
-}
-constexpr bool vbIsColourModel(vbChannelDetails details) {
-  return details == VB_CHANNELS_RGB || details == VB_CHANNELS_BGR || vbIsFourChannelColourModel(details);
-}
 
 // Where the samples of a pixel lie, in bytes: as they are stored, and as red, green, blue and alpha. What a pixel
 // doesn't have stands at 0, so that each colour of a grey pixel is its grey.
@@ -61,7 +54,7 @@ int ChannelsInRun(const auto& tile) {
   return tile.pixelStride == sample;
 }
 
-// Of the `count` positions from `first` on.
+// The nearest of the `count` positions from `first` on.
 constexpr std::int32_t Nearest(std::int64_t position, std::int64_t first, std::int64_t count) {
   return std::int32_t(std::max(std::min(position, first + count - 1), first));
 }
@@ -86,7 +79,7 @@ std::array<Axis, 3> AxesOf(const auto& tile) {
 }
 
 // The order of the distances between channels, pixels and rows. 5, 6 and 7 are the named formats with columns in place
-// of rows. The builds differ where there is a single row or column, and one distance fewer matters.
+// of rows. The kinds differ where there is a single row or column, and one distance fewer matters.
 template <class Tile>
 vbBitmapFormat vbGetBitmapFormat(const Tile* tile) {
   if (!tile) return VB_BITMAPFORMAT_NONE;

@@ -17,15 +17,12 @@ std::array<Axis, 3> SortAxes(const auto& tile, std::initializer_list<int> swaps 
 // Whether the samples along the inner axis are neighbours, and whether the middle and the outer axis go on without
 // gaps.
 bool vbIsInnerStridePacked(const auto* tile) { return SortAxes(*tile)[0].Distance() == SampleBytes(tile->sampleType); }
-template <int i>
-struct IsPacked {
-  bool operator()(const auto* tile) const {
-    const auto axes = SortAxes(*tile);
-    return axes[i].Distance() == axes[i - 1].Distance() * axes[i - 1].count;
-  }
-};
-inline constexpr IsPacked<1> vbIsMiddleStridePacked;
-inline constexpr IsPacked<2> vbIsOuterStridePacked;
+bool IsAxisPacked(const auto& tile, int i) {
+  const auto axes = SortAxes(tile);
+  return axes[i].Distance() == axes[i - 1].Distance() * axes[i - 1].count;
+}
+bool vbIsMiddleStridePacked(const auto* tile) { return IsAxisPacked(*tile, 1); }
+bool vbIsOuterStridePacked(const auto* tile) { return IsAxisPacked(*tile, 2); }
 
 // Whether the samples fill one block of memory without gaps ...
 bool vbIsTileContiguous(const auto* tile) {
@@ -47,24 +44,7 @@ bool vbIsTileBlockPacked(const auto* tile) {
   return vbIsInnerStridePacked(tile) && (isRowInner || vbIsMiddleStridePacked(tile));
 }
 
-// The axes as loops nest them: rows are never the innermost.
+// The axes as loops nest them, from the innermost on: rows are never that.
 std::array<Axis, 3> NestAxes(const auto& tile) { return SortAxes(tile, {0, 1}); }
-template <int i>
-struct GetDimension {
-  void operator()(const auto* tile, std::int32_t* stride, std::int32_t* count) const {
-    const Axis axis = NestAxes(*tile)[i];
-    if (stride) *stride = std::int32_t(axis.stride);
-    if (count) *count = std::int32_t(axis.count);
-  }
-};
-inline constexpr GetDimension<0> vbGetInnerDimension;
-inline constexpr GetDimension<1> vbGetMiddleDimension;
-inline constexpr GetDimension<2> vbGetOuterDimension;
-inline constexpr auto vbGetInnerStride = [](const auto* tile) { return std::int32_t(NestAxes(*tile)[0].stride); };
-inline constexpr auto vbGetMiddleStride = [](const auto* tile) { return std::int32_t(NestAxes(*tile)[1].stride); };
-inline constexpr auto vbGetOuterStride = [](const auto* tile) { return std::int32_t(NestAxes(*tile)[2].stride); };
-inline constexpr auto vbGetInnerCount = [](const auto* tile) { return std::int32_t(NestAxes(*tile)[0].count); };
-inline constexpr auto vbGetMiddleCount = [](const auto* tile) { return std::int32_t(NestAxes(*tile)[1].count); };
-inline constexpr auto vbGetOuterCount = [](const auto* tile) { return std::int32_t(NestAxes(*tile)[2].count); };
 
 }  // namespace vey::mirel

@@ -3,11 +3,12 @@
 #include <memory>
 #include <new>
 #include <span>
+#include <variant>
 
 #include "LibVeyMirel/TileLayout.h"
 
-// How the records of tiles, grids and sets are made and freed. What a tile's memory needs beside, the
-// `vbReleaseTileMemory` of its build does.
+// How the records of tiles, grids and sets are made and freed. `AllocateSamples` and `vbReleaseTileMemory` of each kind
+// of tiles do what their memory needs.
 
 namespace vey::mirel {
 
@@ -26,32 +27,26 @@ struct TileGrid {
   std::int32_t x = 0, y = 0, width = 0, height = 0;
   vbSampleType sampleType{};
   vbChannelDetails channelDetails{};
-  std::uint32_t flags = 0;  // only in the first build
+  std::uint32_t flags = 0;  // for plain tiles
   std::int32_t columns = 0, rows = 0;
-  vbGridLayout layout{};  // only in the second
+  vbGridLayout layout{};  // for lockable ones
   Tile* tiles = nullptr;  // row by row
 };
 
-// One tile or one grid. Both begin with the same members.
-enum vbTileSetKind : std::int32_t { VB_TILESET_EMPTY = 0, VB_TILESET_TILE = 1, VB_TILESET_GRID = 2 };
+// One tile, one grid, or nothing.
 template <class Tile>
-struct TileSet {
-  vbTileSetKind kind{};
-  union {
-    Tile tile{};
-    TileGrid<Tile> grid;
-  };
-};
+using TileSet = std::variant<std::monostate, Tile, TileGrid<Tile>>;
 bool IsEmptySet(const auto& record) {
-  if constexpr (requires { record.kind; }) return record.kind != VB_TILESET_TILE && record.kind != VB_TILESET_GRID;
+  if constexpr (requires { record.index(); }) return record.index() == 0;
   return false;
 }
 
 // The tiles of a grid, row by row, of a set, or a tile alone.
 auto TilesOf(auto& record) {
-  if constexpr (requires { record.kind; }) {
-    using Tiles = std::span<std::remove_reference_t<decltype((record.tile))>>;
-    return record.kind == VB_TILESET_GRID ? Tiles(TilesOf(record.grid)) : Tiles(&record.tile, !IsEmptySet(record));
+  if constexpr (requires { record.index(); }) {
+    auto* const tile = std::get_if<1>(&record);
+    auto* const grid = std::get_if<2>(&record);
+    return grid ? std::span<std::remove_pointer_t<decltype(tile)>>(TilesOf(*grid)) : std::span(tile, tile ? 1 : 0);
   } else if constexpr (requires { record.tiles; }) {
     const bool hasTiles = record.tiles && record.columns > 0 && record.rows > 0;
     return std::span(record.tiles, hasTiles ? std::size_t(record.columns) * record.rows : 0);
@@ -60,39 +55,25 @@ auto TilesOf(auto& record) {
   }
 }
 
-// What f returns. When it fails, by an error or an exception, undo() is called.
-vbError TryOrUndo(const auto& f, const auto& undo) {
-  try {
-    const vbError error = f();
-    if (error) undo();
-    return error;
-  } catch (...) {
-    undo();
-    throw;
-  }
-}
-// Calls f with the address of a tile's first pixel.
-vbError WithSamples(const auto& tile, vbAccessMode mode, const auto& f) {
-  if (const vbError error = vbLockTile(&tile, mode)) return error;
-  const vbError error = TryOrUndo([&] { return f(static_cast<std::byte*>(tile.data)); }, [&] { vbUnlockTile(&tile); });
-  return error ? error : vbUnlockTile(&tile);
-}
-// All tiles or, when one fails, none.
 template <class Tile>
 vbError UnlockTiles(std::span<const Tile> tiles) {
   vbError last{};
   for (const Tile& tile : tiles) last = vbUnlockTile(&tile);
   return last;
 }
+// All tiles or, when one fails, none.
 template <class Tile>
 vbError LockTiles(std::span<const Tile> tiles, std::int32_t accessMode) {
   std::size_t locked = 0;
-  const auto lock = [&] {
-    for (; locked < tiles.size(); ++locked)
-      if (const vbError error = vbLockTile(&tiles[locked], accessMode)) return error;
-    return VB_ERROR_NONE;
-  };
-  return TryOrUndo(lock, [&] { UnlockTiles(tiles.first(locked)); });
+  vbError error{};
+  try {
+    while (locked < tiles.size() && !(error = vbLockTile(&tiles[locked], accessMode))) ++locked;
+  } catch (...) {
+    UnlockTiles(tiles.first(locked));
+    throw;
+  }
+  if (error) UnlockTiles(tiles.first(locked));
+  return error;
 }
 
 // Releases the memory of all tiles, and returns the first error.
@@ -111,6 +92,9 @@ vbError vbFreeTile(auto* tile) {
   return error;
 }
 template <class Tile>
+using TilePointer = std::unique_ptr<Tile, decltype(&vbFreeTile<Tile>)>;
+
+template <class Tile>
 vbError vbFreeTileGrid(TileGrid<Tile>* grid) {
   if (!grid) return VB_ERROR_NONE;
   const vbError error = ReleaseTiles(TilesOf(*grid));
@@ -123,7 +107,8 @@ vbError vbFreeTileSet(TileSet<Tile>* set) {
   if (!set) return VB_ERROR_NONE;
   if (IsEmptySet(*set)) return VB_ERROR_NOTHING_TO_FREE;
   const vbError error = ReleaseTiles(TilesOf(*set));
-  if (set->kind == VB_TILESET_GRID && (IsLockable<Tile> || IsOwner(set->grid.flags))) delete[] set->grid.tiles;
+  const auto* const grid = std::get_if<TileGrid<Tile>>(set);
+  if (grid && (IsLockable<Tile> || IsOwner(grid->flags))) delete[] grid->tiles;
   delete set;
   return error;
 }
@@ -166,32 +151,11 @@ vbError vbCreateTileWithHooks(const vbRect* rect, vbSampleType type, vbChannelDe
       result, [=](Tile* tile) { return MakeTile(*rect, type, details, format, *hooks, userData, alignment, tile); });
 }
 
-// Forget what a record holds, and free nothing.
-template <class Tile>
-vbError vbClearTile(Tile* tile) {
-  Tile empty{};
-  if constexpr (requires { tile->release; }) empty.release = tile->release;
-  *tile = empty;
-  return VB_ERROR_NONE;
-}
-template <class Tile>
-vbError vbClearTileGrid(TileGrid<Tile>* grid) {
-  *grid = {};
-  return VB_ERROR_NONE;
-}
-template <class Tile>
-vbError vbClearTileSet(TileSet<Tile>* set) {
-  if (set->kind == VB_TILESET_TILE) vbClearTile(&set->tile);
-  if (set->kind == VB_TILESET_GRID) vbClearTileGrid(&set->grid);
-  set->kind = VB_TILESET_EMPTY;
-  return VB_ERROR_NONE;
-}
-
 // Where in `tiles` the one lies that holds a pixel. Those of a column begin and end together, as do those of a row.
 template <class Tile>
 vbError vbLocateTileInGrid(const TileGrid<Tile>* grid, std::int32_t x, std::int32_t y, std::int32_t* index) {
-  const vbRect pixel{x, y, 1, 1}, all = RectOf(*grid);
-  if (TilesOf(*grid).empty() || !vbIsRectInside(&pixel, &all)) return VB_ERROR_OUTSIDE_GRID;
+  const vbRect pixel{x, y, 1, 1};
+  if (TilesOf(*grid).empty() || vbRectIntersection(*grid, pixel) != pixel) return VB_ERROR_OUTSIDE_GRID;
   if (IsLockable<Tile> && (grid->layout < 1 || grid->layout > 3)) return VB_ERROR_NOT_FOUND;
   int column = 0, row = 0;
   const Tile* tile = grid->tiles;

@@ -2,7 +2,7 @@
 
 #include "LibVeyMirel/TileSets.h"
 
-// Views: tiles and grids that show pixels of others, whose memory must outlive them. The `MakeView` of each build makes
+// Views: tiles and grids that show pixels of others, whose memory must outlive them. The `MakeView` of each kind makes
 // a tile that borrows the memory of another, and begins some bytes further on.
 
 namespace vey::mirel {
@@ -17,27 +17,24 @@ vbError vbGetChannelTile(const Tile* tile, std::int32_t channel, Tile* view) {
 }
 // The rectangle lies inside the tile.
 template <class Tile>
-vbError vbGetSubTile(const Tile* tile, const vbRect* rect, Tile* view) {
+void vbGetSubTile(const Tile* tile, const vbRect* rect, Tile* view) {
   MakeView(*tile, OffsetOfNearest(*tile, rect->x, rect->y), view);
   SetRect(*rect, view);
-  return VB_ERROR_NONE;
 }
 // Left and right exchanged, or top and bottom.
 template <class Tile>
-vbError vbGetMirroredTile(const Tile* tile, Tile* view) {
+void vbGetMirroredTile(const Tile* tile, Tile* view) {
   MakeView(*tile, OffsetOfNearest(*tile, std::int64_t{tile->x} + tile->width - 1, tile->y), view);
   view->pixelStride = -view->pixelStride;
-  return VB_ERROR_NONE;
 }
 template <class Tile>
-vbError vbGetFlippedTile(const Tile* tile, Tile* view) {
+void vbGetFlippedTile(const Tile* tile, Tile* view) {
   MakeView(*tile, OffsetOfNearest(*tile, tile->x, std::int64_t{tile->y} + tile->height - 1), view);
   view->rowStride = -view->rowStride;
-  return VB_ERROR_NONE;
 }
 template <class Tile>
 vbError vbCreateTileView(const Tile* tile, Tile** result) {
-  return CreateRecord(result, [=](Tile* view) { return MakeView(*tile, 0, view); });
+  return CreateRecord(result, [=](Tile* view) { return MakeView(*tile, 0, view), VB_ERROR_NONE; });
 }
 
 // The members of a view's grid, but for the tiles.
@@ -50,7 +47,7 @@ TileGrid<Tile> ViewHeader(TileGrid<Tile> grid) {
 template <class Grid>
 vbError vbCreateGridView(const Grid* grid, Grid** result) {
   return CreateGrid(*grid, result, [=](int row, int column, auto* view) {
-    return MakeView(grid->tiles[row * grid->columns + column], 0, view);
+    return MakeView(grid->tiles[row * grid->columns + column], 0, view), VB_ERROR_NONE;
   });
 }
 template <class Grid>
@@ -81,25 +78,22 @@ vbError vbCreateFlippedGridView(const Grid* grid, Grid** result) {
 // What lies in the rectangle.
 template <class Grid>
 vbError vbCreateGridRectView(const Grid* grid, const vbRect* rect, Grid** result) {
-  const auto partOf = [=](int index) {
-    vbRect part;
-    return *vbRectIntersection(&part, &grid->tiles[index], rect);
-  };
   Grid header = ViewHeader(*grid);
   SetRect(*rect, &header);
   header.columns = header.rows = 0;
   int first = -1;
-  for (int i = 0; i < std::ssize(TilesOf(*grid)); ++i) {
-    if (const vbRect part = partOf(i); part.width < 1 || part.height < 1) continue;
+  const auto tiles = TilesOf(*grid);
+  for (int i = 0; i < std::ssize(tiles); ++i) {
+    if (const vbRect part = vbRectIntersection(tiles[i], *rect); part.width == 0 || part.height == 0) continue;
     if (first < 0) first = i;
     header.columns += i / grid->columns == first / grid->columns;
     header.rows += i % grid->columns == first % grid->columns;
   }
   if (first < 0) return VB_ERROR_OUTSIDE_GRID;
   return CreateGrid(header, result, [=](int row, int column, auto* view) {
-    const int index = first + row * grid->columns + column;
-    const vbRect part = partOf(index);
-    return vbGetSubTile(&grid->tiles[index], &part, view);
+    const auto& tile = tiles[first + row * grid->columns + column];
+    const vbRect part = vbRectIntersection(tile, *rect);
+    return vbGetSubTile(&tile, &part, view), VB_ERROR_NONE;
   });
 }
 

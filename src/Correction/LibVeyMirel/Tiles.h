@@ -2,7 +2,7 @@
 
 #include "LibVeyMirel/TileViews.h"
 
-// The first build: tiles whose samples have an address for as long as they live.
+// Plain tiles: their samples have an address for as long as they live.
 
 namespace vey::mirel {
 
@@ -17,18 +17,14 @@ inline void* vbDefaultAllocate(std::int64_t size, void*) { return std::malloc(st
 inline void vbDefaultRelease(void* memory) { std::free(memory); }
 inline constexpr vbAllocatorHooks vbDefaultAllocatorHooks{vbDefaultAllocate, vbDefaultRelease};
 
-// What the shared code needs of this build.
+// What the shared code needs of plain tiles.
 inline vbError vbLockTile(const vbTile*, std::int32_t) { return VB_ERROR_NONE; }
 inline vbError vbUnlockTile(const vbTile*) { return VB_ERROR_NONE; }
-inline vbError SetMemory(void* memory, vbTile* tile) {
-  tile->data = memory;
-  return VB_ERROR_NONE;
-}
-inline vbError MakeView(const vbTile& tile, std::int64_t offset, vbTile* view) {
+inline void SetMemory(void* memory, vbTile* tile) { tile->data = memory; }
+inline void MakeView(const vbTile& tile, std::int64_t offset, vbTile* view) {
   *view = tile;
   view->flags = (tile.flags & kUsage) | kBorrowed;
   view->data = static_cast<std::byte*>(tile.data) + offset;
-  return VB_ERROR_NONE;
 }
 inline vbError vbReleaseTileMemory(vbTile* tile) {
   if (tile && tile->data && IsOwner(tile->flags)) tile->release(tile->data);
