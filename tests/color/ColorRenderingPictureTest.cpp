@@ -147,6 +147,13 @@ TEST(RenderedPictures, TakeNegativeCodesForBlack) {
   EXPECT_EQ(At<short>(image, 0, 0, 0), 0);
   EXPECT_EQ(At<short>(image, 0, 0, 1), 1466);
   EXPECT_EQ(At<short>(image, 0, 0, 2), 2073);
+
+  // A grey is black where it is below black as a whole.
+  for (const auto& [red, grey] : {std::pair(-5, 704), {-200, 0}}) {
+    Fill(image, [&](int, int, int m) { return std::array{red, 100, 200}[std::size_t(m)]; });
+    Call{.isBW = IsRenderingBW::kYes}(image, pixel, image);
+    ForEachSample(image, [&](auto code, int, int, int) { EXPECT_EQ(code, grey); });
+  }
 }
 
 TEST(RenderedPictures, NeedTheirTables) {

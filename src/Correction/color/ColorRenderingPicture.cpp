@@ -133,32 +133,37 @@ void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& re
   const auto source = Pix::Planes<const std::int16_t>(input, rect);
   const auto destination = Pix::Planes<std::int16_t>(output, rect);
 
+  const auto mix = [&](const Color& color, const Color& rendered) {
+    return Clamp(Lerp(lutData->mix, color, rendered), 0.f, 1.f);
+  };
+  // Noise goes below black: shadows would get brighter if the channels of a grey were clamped one by one.
   const auto encode = [&](const Color& color) {
-    if (isRenderingBW == IsRenderingBW::kNo) return coding.Encode(color);
-    const F64 grey = coding.Encode(0.390625f * color[0] + 0.546875f * color[1] + 0.0625f * color[2]);
-    return Color{grey, grey, grey};
+    if (isRenderingBW == IsRenderingBW::kNo) return coding.Encode(Clamp(color, 0.f, 1.f));
+    const F64 grey = 0.390625f * color[0] + 0.546875f * color[1] + 0.0625f * color[2];
+    const F64 code = coding.Encode(Clamp(grey, 0.f, 1.f));
+    return Color{code, code, code};
   };
   // `applyTable` gets a colour as it was and as it is in the gamut.
   const auto render = [&](const auto& applyTable) {
     const auto rendered = Pix::Kernel<F64>(source, [&](const auto& at) {
       const Color decoded = coding.Decode(at());
-      if (!scaled) return encode(Clamp(applyTable(decoded, decoded), 0.f, 1.f));
+      if (!scaled) return encode(applyTable(decoded, decoded));
       const Color original = scaled->scales * decoded;
-      return encode(Clamp(applyTable(original, CompressGamut(scaled->knee, original)), 0.f, 1.f));
+      return encode(applyTable(original, CompressGamut(scaled->knee, original)));
     });
     Pix::ProcessRegion(rendered, destination);
   };
   if (lutData && colorModel == ColorModel::RGB) {
     const RenderingTable table(lutData->lut.GetData());
     render([&](const Color&, const Color& color) {
-      return Lerp(lutData->mix, color, table(RenderingTable::kLastNode * Clamp(color, 0.f, 1.f)));
+      return mix(color, table(RenderingTable::kLastNode * Clamp(color, 0.f, 1.f)));
     });
   } else if (lutData && colorModel == ColorModel::HSV) {
     const HsvTable table(lutData->lut);
     render([&](const Color& original, const Color& color) {
       const Color shifted = table(original);
       const Color clamped = scaled ? CompressGamut(scaled->knee, shifted) : Clamp(shifted, 0.f, 1.f);
-      return Lerp(lutData->mix, color, curves ? (*curves)(clamped) : clamped);
+      return mix(color, curves ? (*curves)(clamped) : clamped);
     });
   } else {
     render([&](const Color&, const Color& color) { return lutData ? Color{} : color; });  // there is no other model
