@@ -164,12 +164,22 @@ TEST(RenderedPictures, NeedTheirTables) {
   EXPECT_EQ(failure({.isLinear = IsLinear::kNo}), "tcJPEG ; precondition failed.");
   EXPECT_EQ(failure({.isLinear = IsLinear::kNo, .encode = codes}), "tcJPEGInv ; precondition failed.");
   EXPECT_EQ(failure({.encode = codes}), "BufferAs called with the wrong sample type");
-  const Storage flat({1, 65, 65}, 4), table({4, 4, 4}, 4), narrow({4, 4, 4}, 3);
+  const Storage flat({1, 65, 65}, 4), table({4, 4, 4}, 4), narrow({4, 4, 4}, 3), colors({65, 65, 65}, 4);
   EXPECT_NE(failure({.table = &table}), "none");
   EXPECT_EQ(failure({.model = ColorModel::HSV, .table = &table}), "none");
   EXPECT_NE(failure({.model = ColorModel::HSV, .table = &flat}), "none");
   EXPECT_NE(failure({.model = ColorModel::HSV, .table = &narrow}), "none");
   EXPECT_NE(failure({.scales = RenderingScalesAndColorFilterData{nullptr, 0}}), "none");
+
+  // A curve may be short where it isn't read, but not of another type.
+  const Lut small(Orv::kSampleType32f, 300, Lut::kLutInitZero), full = MakeCurve(Identity);
+  const std::optional<OneOrThree<Lut>> one{{small}}, three{{std::array{full, full, codes}}};
+  EXPECT_EQ(failure({.encode = small, .decode = small}), "none");
+  EXPECT_NE(failure({.isLinear = IsLinear::kNo, .encode = small, .decode = full}), "none");
+  EXPECT_NE(failure({.isLinear = IsLinear::kNo, .encode = full, .decode = small}), "none");
+  EXPECT_EQ(failure({.table = &colors, .toneCurves = one}), "none");
+  EXPECT_NE(failure({.model = ColorModel::HSV, .table = &table, .toneCurves = one}), "none");
+  EXPECT_EQ(failure({.table = &colors, .toneCurves = three}), "BufferAs called with the wrong sample type");
 }
 
 const TiledTest tiled("ApplyRenderingLUTAndToneCurves", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar,

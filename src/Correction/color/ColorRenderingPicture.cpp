@@ -6,7 +6,6 @@
 #include "color/ToneCurves.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
-#include "shared/CodeTable.h"
 
 namespace Orv::ColorRendering {
 
@@ -14,6 +13,12 @@ namespace {
 
 using Pix::F64;
 using Color = Pix::RGB<F64>;
+
+// Curves must hold floats even where nobody reads them. Their length matters to those who do.
+void CheckType(const Lut& curve) { curve.BufferAs<float>(); }
+void CheckType(const std::array<Lut, 3>& curves) {
+  for (const Lut& curve : curves) CheckType(curve);
+}
 
 // How the codes of a picture stand for colours from 0 to 1.
 class Coding {
@@ -23,17 +28,17 @@ class Coding {
     if (HasCurves()) {
       PRECONDITION(tcJPEG);
       PRECONDITION(tcJPEGInv);
+      encode_.emplace(*tcJPEG);
+      decode_.emplace(*tcJPEGInv);
     }
-    if (tcJPEG) encode_.emplace(*tcJPEG);
-    if (tcJPEGInv) {
-      decode_ = tcJPEGInv->BufferAs<float>();
-      PRECONDITION(tcJPEGInv->Size() >= kCodes && "The table is too short.");
-    }
+    if (tcJPEG) CheckType(*tcJPEG);
+    if (tcJPEGInv) CheckType(*tcJPEGInv);
   }
 
   Color Decode(const Color& codes) const {
     if (isLinear_) return kPerCode * codes;
-    if (jpegTC_ == JPEGTC::kCurve) return kPerCode * PerChannel(codes, [this](const F64& code) { return Read(code); });
+    if (jpegTC_ == JPEGTC::kCurve)
+      return kPerCode * PerChannel(codes, [this](const F64& code) { return (*decode_)(ConvertToInt(code)); });
     if (jpegTC_ == JPEGTC::kNakaRushton) return InverseNakaRushtonHuePreserving(Clamp(kPerCode * codes, 0.f, 1.f));
     return {};
   }
@@ -44,23 +49,11 @@ class Coding {
   F64 Encode(const F64& grey) const { return HasCurves() ? (*encode_)(kWhite<> * grey) : NakaRushton(grey) * kWhite<>; }
 
  private:
-  // The entries for whole codes, taken out by pairs: faster here than the processor's gathers.
-  F64 Read(const F64& codes) const {
-    const auto indices = ConvertToInt(Clamp(codes, 0.f, kWhite<>));
-    return F64::Map([&](int k) {
-      const auto pairs = reinterpret_cast<Pix::Vector<std::uint64_t, 4>>(indices.v[k]);
-      const auto even = [&](int i) { return decode_[std::uint32_t(pairs[i])]; };
-      const auto odd = [&](int i) { return decode_[pairs[i] >> 32]; };
-      return F64::Vec{even(0), odd(0), even(1), odd(1), even(2), odd(2), even(3), odd(3)};
-    });
-  }
-
   bool HasCurves() const { return !isLinear_ && jpegTC_ == JPEGTC::kCurve; }
 
   bool isLinear_;
   JPEGTC jpegTC_;
-  std::optional<FloatTable> encode_;
-  const float* decode_ = nullptr;  // an entry for each code
+  std::optional<FloatTable> encode_, decode_;
 };
 
 // A table of what becomes of hues, saturations and values. It borrows the cells.
@@ -126,8 +119,8 @@ void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& re
                                            const std::optional<RenderingScalesAndColorFilterData>& scalesAndColorFilter,
                                            ORVImage& output) {
   const Coding coding(isLinear, jpegTC, tcJPEG, tcJPEGInv);
-  std::optional<FinalCurves> curves;
-  if (lutData && lutData->toneCurves) curves.emplace(*lutData->toneCurves);
+  if (lutData && lutData->toneCurves)
+    std::visit([](const auto& curves) { CheckType(curves); }, lutData->toneCurves->curves);
   const auto scaled = FindScaledGamut(scalesAndColorFilter);
 
   const auto source = Pix::Planes<const std::int16_t>(input, rect);
@@ -160,6 +153,8 @@ void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& re
     });
   } else if (lutData && colorModel == ColorModel::HSV) {
     const HsvTable table(lutData->lut);
+    std::optional<FinalCurves> curves;
+    if (lutData->toneCurves) curves.emplace(*lutData->toneCurves);
     render([&](const Color& original, const Color& color) {
       const Color shifted = table(original);
       const Color clamped = scaled ? CompressGamut(scaled->knee, shifted) : Clamp(shifted, 0.f, 1.f);
