@@ -156,6 +156,22 @@ TEST(RenderedPictures, TakeNegativeCodesForBlack) {
   }
 }
 
+// Scales may lead beyond all numbers.
+TEST(RenderedPictures, DrawColorsIntoTheGamutWhateverIsBesideThem) {
+  constexpr float kMost = std::numeric_limits<float>::max();
+  const Matrix33<float> scales{{kMost, kMost, 0, 0, 1, 0, 0, 0, 1}};
+  const Call call{.scales = {{&scales, 0}}};
+  const Orv::Rect row(0, 0, 64, 1);
+  ORVImage alone = MakeColour(row), mixed = MakeColour(row);
+  Fill(alone, [](int, int, int) { return 32767; });
+  Fill(mixed, [](int x, int, int m) { return x > 0 || m == 2 ? 32767 : 0; });  // a pure blue in front
+  call(alone, row, alone);
+  call(mixed, row, mixed);
+  ForEachSample(alone, [&](auto code, int x, int, int m) {
+    if (x > 0) ASSERT_EQ(At<short>(mixed, x, 0, m), code);
+  });
+}
+
 TEST(RenderedPictures, NeedTheirTables) {
   const Orv::Rect all(0, 0, 4, 4);
   ORVImage image = MakeColour(all);

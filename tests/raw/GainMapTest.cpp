@@ -40,6 +40,14 @@ TEST(GainMap, IsLinearBetweenItsPoints) {
     EXPECT_TRUE(map.InterpolateGainMap(x - 10, y - 20, plane, &found, 1));
     EXPECT_EQ(found, gain);
   }
+
+  // An infinite gain doesn't reach the points around it.
+  map.gains[4] = std::numeric_limits<float>::infinity();
+  for (const auto& [x, y, gain] : {std::tuple(12, 20, 1.f), {10, 22, 3}, {14, 22, 5}, {12, 24, 7}, {13, 24, 7.5f}}) {
+    float found = -1;
+    EXPECT_TRUE(map.InterpolateGainMap(x, y, 0, &found, 0));
+    EXPECT_EQ(found, gain) << x << " " << y;
+  }
 }
 
 TEST(GainMap, RefusesWhatItCannotHold) {
