@@ -149,4 +149,18 @@ TEST(GainMapDNG, RefusesDamagedFiles) {
   EXPECT_EQ(Logged([&] { EXPECT_FALSE(Orv::GainMapPlaneToImage(MakeMap(), 3, plane)); }).size(), 1u);
 }
 
+TEST(GainMapDNG, RefusesClaimsThatNoMemoryHolds) {
+  const auto claim = [](const Orv::Size& size) {
+    return Orv::DngOpcodes::GainMap(size, {0.001, 0.001}, {0, 0}, {1, 1, 1, 1});
+  };
+  File file({});  // with a picture of 4000 x 3000 pixels
+  file.metaData.gainMapOpcodes.assign(3, claim({4000, 3001}));
+  ORVImage image;
+  const auto records = Logged([&] {
+    EXPECT_EQ(file.Read(), nullptr);
+    EXPECT_FALSE(Orv::GainMapDNG::GainMapToImage(claim({INT_MAX, INT_MAX}), image));
+  });
+  EXPECT_EQ(records.size(), 2u);
+}
+
 }  // namespace
