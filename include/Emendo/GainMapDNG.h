@@ -17,8 +17,9 @@ namespace GainMapDNG {
 // red and blue are relative to green. A strength of 1 keeps them, 0 makes them all 1. While the host dumps images, it
 // gets each of the file's maps.
 //
-// Null, and a log record: a file without maps, with another number of them, or with maps that don't fit together.
-// Throws std::runtime_error for a mosaic that isn't Bayer's, and for a file with maps but without an active area.
+// Null, and a log record: a file without maps, with another number of them, with maps that don't fit together, or with
+// more gains than pixels. Throws std::runtime_error for a mosaic that isn't Bayer's, and for a file with maps but
+// without an active area.
 EMENDO_API std::shared_ptr<GainMap> FetchAndSaveGainMaps(std::shared_ptr<const CameraBodyInfo> cameraBodyInfo,
                                                          std::shared_ptr<const ImageMetaData> metaDataInfo,
                                                          float strength, TileDumper& tileDumper);

@@ -31,7 +31,8 @@ std::shared_ptr<const ORVImageLocal> ExtractGreenChannel(const ORVImage& inputIm
 template <int Variant>
 std::tuple<Eigen::Matrix<float, 3, 1>, VecBase2D_T<float, Orv::Details::PointTag>> FitPlaneToImage(
     const ORVImage& image, int threshold, int numValidPixels);
-// Divides the picture by that plane, so that the light is as even as at its centre. Without a plane it stays as it is.
+// Divides the picture by that plane, so that the light is as even as at its centre. Unless the plane is above 0
+// there, the picture stays as it is.
 template <int Variant>
 std::shared_ptr<const ORVImage> CompensateIllumination(const ORVImage& image, int threshold, int numValidPixels);
 

@@ -147,6 +147,29 @@ TEST(RenderedPictures, TakeNegativeCodesForBlack) {
   EXPECT_EQ(At<short>(image, 0, 0, 0), 0);
   EXPECT_EQ(At<short>(image, 0, 0, 1), 1466);
   EXPECT_EQ(At<short>(image, 0, 0, 2), 2073);
+
+  // A grey is black where it is below black as a whole.
+  for (const auto& [red, grey] : {std::pair(-5, 704), {-200, 0}}) {
+    Fill(image, [&](int, int, int m) { return std::array{red, 100, 200}[std::size_t(m)]; });
+    Call{.isBW = IsRenderingBW::kYes}(image, pixel, image);
+    ForEachSample(image, [&](auto code, int, int, int) { EXPECT_EQ(code, grey); });
+  }
+}
+
+// Scales may lead beyond all numbers.
+TEST(RenderedPictures, DrawColorsIntoTheGamutWhateverIsBesideThem) {
+  constexpr float kMost = std::numeric_limits<float>::max();
+  const Matrix33<float> scales{{kMost, kMost, 0, 0, 1, 0, 0, 0, 1}};
+  const Call call{.scales = {{&scales, 0}}};
+  const Orv::Rect row(0, 0, 64, 1);
+  ORVImage alone = MakeColour(row), mixed = MakeColour(row);
+  Fill(alone, [](int, int, int) { return 32767; });
+  Fill(mixed, [](int x, int, int m) { return x > 0 || m == 2 ? 32767 : 0; });  // a pure blue in front
+  call(alone, row, alone);
+  call(mixed, row, mixed);
+  ForEachSample(alone, [&](auto code, int x, int, int m) {
+    if (x > 0) ASSERT_EQ(At<short>(mixed, x, 0, m), code);
+  });
 }
 
 TEST(RenderedPictures, NeedTheirTables) {
@@ -157,12 +180,22 @@ TEST(RenderedPictures, NeedTheirTables) {
   EXPECT_EQ(failure({.isLinear = IsLinear::kNo}), "tcJPEG ; precondition failed.");
   EXPECT_EQ(failure({.isLinear = IsLinear::kNo, .encode = codes}), "tcJPEGInv ; precondition failed.");
   EXPECT_EQ(failure({.encode = codes}), "BufferAs called with the wrong sample type");
-  const Storage flat({1, 65, 65}, 4), table({4, 4, 4}, 4), narrow({4, 4, 4}, 3);
+  const Storage flat({1, 65, 65}, 4), table({4, 4, 4}, 4), narrow({4, 4, 4}, 3), colors({65, 65, 65}, 4);
   EXPECT_NE(failure({.table = &table}), "none");
   EXPECT_EQ(failure({.model = ColorModel::HSV, .table = &table}), "none");
   EXPECT_NE(failure({.model = ColorModel::HSV, .table = &flat}), "none");
   EXPECT_NE(failure({.model = ColorModel::HSV, .table = &narrow}), "none");
   EXPECT_NE(failure({.scales = RenderingScalesAndColorFilterData{nullptr, 0}}), "none");
+
+  // A curve may be short where it isn't read, but not of another type.
+  const Lut small(Orv::kSampleType32f, 300, Lut::kLutInitZero), full = MakeCurve(Identity);
+  const std::optional<OneOrThree<Lut>> one{{small}}, three{{std::array{full, full, codes}}};
+  EXPECT_EQ(failure({.encode = small, .decode = small}), "none");
+  EXPECT_NE(failure({.isLinear = IsLinear::kNo, .encode = small, .decode = full}), "none");
+  EXPECT_NE(failure({.isLinear = IsLinear::kNo, .encode = full, .decode = small}), "none");
+  EXPECT_EQ(failure({.table = &colors, .toneCurves = one}), "none");
+  EXPECT_NE(failure({.model = ColorModel::HSV, .table = &table, .toneCurves = one}), "none");
+  EXPECT_EQ(failure({.table = &colors, .toneCurves = three}), "BufferAs called with the wrong sample type");
 }
 
 const TiledTest tiled("ApplyRenderingLUTAndToneCurves", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar,

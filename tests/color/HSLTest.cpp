@@ -131,6 +131,27 @@ TEST(HSL, AppliesAllThatAMaskHas) {
             Apply<std::uint8_t>(Order::kAtOnce, {.pair = {90, 0}}, {255, 0, 0}));
 }
 
+TEST(HSL, LeavesWhatNoMaskTouches) {
+  constexpr float kInfinity = std::numeric_limits<float>::infinity();
+  const auto mask = MakeMask({10, 0, 10, 10}, 0, [](int, int) { return 1; });
+  const Masks masks{{mask, {kInfinity, kInfinity, Flat(kInfinity, kInfinity, kInfinity), true}}};
+  const Settings none;
+  const auto apply = [&](Order order, const Masks& locals) {
+    ORVImage picture = MakeColour(kAll);
+    Fill(picture, [](int x, int y, int i) { return (x * 7919 + y * 6007 + i * 12345) % 32768; });
+    const auto& function =
+        order == Order::kAtOnce ? ApplyGlobalHSLAndLocalHueInHCYSpace_throws<2> : ApplyHSLInHCYSpace_throws<2>;
+    function(picture, kAll, none.pair, none.curves, locals, 1, picture);
+    return picture;
+  };
+  for (const Order order : {Order::kAtOnce, Order::kInTurn}) {
+    const ORVImage expected = apply(order, {}), changed = apply(order, masks);
+    ForEachSample(changed, [&](auto code, int x, int y, int i) {
+      if (x < 10 || x >= 20) ASSERT_EQ(code, At<short>(expected, x, y, i)) << x;
+    });
+  }
+}
+
 int FindHue(const Codes& color, const Settings* settings = nullptr) {
   ORVImage picture = MakeColour(kAll, Orv::kSampleType8u), map = MakeGrey(kAll, Orv::kSampleType8u);
   Fill(picture, [&](int x, int, int i) {

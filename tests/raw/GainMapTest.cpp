@@ -40,6 +40,14 @@ TEST(GainMap, IsLinearBetweenItsPoints) {
     EXPECT_TRUE(map.InterpolateGainMap(x - 10, y - 20, plane, &found, 1));
     EXPECT_EQ(found, gain);
   }
+
+  // An infinite gain doesn't reach the points around it.
+  map.gains[4] = std::numeric_limits<float>::infinity();
+  for (const auto& [x, y, gain] : {std::tuple(12, 20, 1.f), {10, 22, 3}, {14, 22, 5}, {12, 24, 7}, {13, 24, 7.5f}}) {
+    float found = -1;
+    EXPECT_TRUE(map.InterpolateGainMap(x, y, 0, &found, 0));
+    EXPECT_EQ(found, gain) << x << " " << y;
+  }
 }
 
 TEST(GainMap, RefusesWhatItCannotHold) {
@@ -139,6 +147,20 @@ TEST(GainMapDNG, RefusesDamagedFiles) {
   EXPECT_EQ(read(file), "cameraBodyInfo->cfaLayout.has_value() ; condition failed.");
   ORVImage plane;
   EXPECT_EQ(Logged([&] { EXPECT_FALSE(Orv::GainMapPlaneToImage(MakeMap(), 3, plane)); }).size(), 1u);
+}
+
+TEST(GainMapDNG, RefusesClaimsThatNoMemoryHolds) {
+  const auto claim = [](const Orv::Size& size) {
+    return Orv::DngOpcodes::GainMap(size, {0.001, 0.001}, {0, 0}, {1, 1, 1, 1});
+  };
+  File file({});  // with a picture of 4000 x 3000 pixels
+  file.metaData.gainMapOpcodes.assign(3, claim({4000, 3001}));
+  ORVImage image;
+  const auto records = Logged([&] {
+    EXPECT_EQ(file.Read(), nullptr);
+    EXPECT_FALSE(Orv::GainMapDNG::GainMapToImage(claim({INT_MAX, INT_MAX}), image));
+  });
+  EXPECT_EQ(records.size(), 2u);
 }
 
 }  // namespace

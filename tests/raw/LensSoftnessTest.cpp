@@ -102,6 +102,14 @@ TEST(CompensateIllumination, NeedsThreePixelsThatAreNotInLine) {
   }
 }
 
+// The plane through a steep edge is dark at the centre.
+TEST(CompensateIllumination, NeedsAPlaneThatIsLightAtTheCentre) {
+  const ORVImage image = Codes(33, 20, [](int x, int) { return x < 30 ? 60 : 1000 * (x - 29); });
+  EXPECT_LT(std::get<0>(FitPlaneToImage<2>(image, 900, 60))[2], 0);
+  const auto even = CompensateIllumination<2>(image, 900, 60);
+  ForEachSample(image, [&](auto code, int x, int y, int) { ASSERT_EQ(At<short>(*even, x, y), code); });
+}
+
 TEST(FitPlaneToImage, FindsThePlaneOfASmallAreaFarFromTheCentre) {
   const ORVImage image = Codes(
       3000, 2000, [](int x, int y) { return x >= 2997 && y >= 1997 ? 12000 + 8 * (x - 2997) + 4 * (y - 1997) : 0; });

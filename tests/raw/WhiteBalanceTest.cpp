@@ -138,6 +138,22 @@ TEST(RecoverHighlights, KeepsWhiteWhateverTheHueAroundIt) {
   }
 }
 
+// Of a damaged cell, only the pixels know that look at it: those up to a cell and a half away.
+TEST(RecoverHighlights, KeepsADamagedCellFromOtherPixels) {
+  const Orv::Rect all(0, 0, 72, 48);
+  ORVImage input = MakeColour(all), expected = MakeColour(all), output = MakeColour(all);
+  Fill(input, [](int x, int y, int channel) { return 9000 + (x * 7919 + y * 6007 + channel * 104729) % 23000; });
+  Recovery correct;
+  correct(input, all, expected);
+  for (const float damaged : {std::numeric_limits<float>::infinity(), std::numeric_limits<float>::quiet_NaN()}) {
+    correct.hueMap.lutG.BufferAs<float>()[2 * 9 + 4] = damaged;  // its centre lies at (36, 20)
+    correct(input, all, output);
+    ForEachSample(output, [&](auto code, int x, int y, int channel) {
+      if (std::abs(x - 36) > 12 || std::abs(y - 20) > 12) ASSERT_EQ(code, At<short>(expected, x, y, channel)) << x;
+    });
+  }
+}
+
 TEST(RecoverHighlights, ScalesRedAndBlueByTheGainMap) {
   Orv::GainMap map;
   ASSERT_TRUE(map.Init(2, 2, {0, 0, 41, 21}, {0, 0}));

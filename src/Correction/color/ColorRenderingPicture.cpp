@@ -6,7 +6,6 @@
 #include "color/ToneCurves.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
-#include "shared/CodeTable.h"
 
 namespace Orv::ColorRendering {
 
@@ -14,6 +13,12 @@ namespace {
 
 using Pix::F64;
 using Color = Pix::RGB<F64>;
+
+// Curves must hold floats even where nobody reads them. Their length matters to those who do.
+void CheckType(const Lut& curve) { curve.BufferAs<float>(); }
+void CheckType(const std::array<Lut, 3>& curves) {
+  for (const Lut& curve : curves) CheckType(curve);
+}
 
 // How the codes of a picture stand for colours from 0 to 1.
 class Coding {
@@ -23,17 +28,17 @@ class Coding {
     if (HasCurves()) {
       PRECONDITION(tcJPEG);
       PRECONDITION(tcJPEGInv);
+      encode_.emplace(*tcJPEG);
+      decode_.emplace(*tcJPEGInv);
     }
-    if (tcJPEG) encode_.emplace(*tcJPEG);
-    if (tcJPEGInv) {
-      decode_ = tcJPEGInv->BufferAs<float>();
-      PRECONDITION(tcJPEGInv->Size() >= kCodes && "The table is too short.");
-    }
+    if (tcJPEG) CheckType(*tcJPEG);
+    if (tcJPEGInv) CheckType(*tcJPEGInv);
   }
 
   Color Decode(const Color& codes) const {
     if (isLinear_) return kPerCode * codes;
-    if (jpegTC_ == JPEGTC::kCurve) return kPerCode * PerChannel(codes, [this](const F64& code) { return Read(code); });
+    if (jpegTC_ == JPEGTC::kCurve)
+      return kPerCode * PerChannel(codes, [this](const F64& code) { return (*decode_)(ConvertToInt(code)); });
     if (jpegTC_ == JPEGTC::kNakaRushton) return InverseNakaRushtonHuePreserving(Clamp(kPerCode * codes, 0.f, 1.f));
     return {};
   }
@@ -44,23 +49,11 @@ class Coding {
   F64 Encode(const F64& grey) const { return HasCurves() ? (*encode_)(kWhite<> * grey) : NakaRushton(grey) * kWhite<>; }
 
  private:
-  // The entries for whole codes, taken out by pairs: faster here than the processor's gathers.
-  F64 Read(const F64& codes) const {
-    const auto indices = ConvertToInt(Clamp(codes, 0.f, kWhite<>));
-    return F64::Map([&](int k) {
-      const auto pairs = reinterpret_cast<Pix::Vector<std::uint64_t, 4>>(indices.v[k]);
-      const auto even = [&](int i) { return decode_[std::uint32_t(pairs[i])]; };
-      const auto odd = [&](int i) { return decode_[pairs[i] >> 32]; };
-      return F64::Vec{even(0), odd(0), even(1), odd(1), even(2), odd(2), even(3), odd(3)};
-    });
-  }
-
   bool HasCurves() const { return !isLinear_ && jpegTC_ == JPEGTC::kCurve; }
 
   bool isLinear_;
   JPEGTC jpegTC_;
-  std::optional<FloatTable> encode_;
-  const float* decode_ = nullptr;  // an entry for each code
+  std::optional<FloatTable> encode_, decode_;
 };
 
 // A table of what becomes of hues, saturations and values. It borrows the cells.
@@ -126,39 +119,46 @@ void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& re
                                            const std::optional<RenderingScalesAndColorFilterData>& scalesAndColorFilter,
                                            ORVImage& output) {
   const Coding coding(isLinear, jpegTC, tcJPEG, tcJPEGInv);
-  std::optional<FinalCurves> curves;
-  if (lutData && lutData->toneCurves) curves.emplace(*lutData->toneCurves);
+  if (lutData && lutData->toneCurves)
+    std::visit([](const auto& curves) { CheckType(curves); }, lutData->toneCurves->curves);
   const auto scaled = FindScaledGamut(scalesAndColorFilter);
 
   const auto source = Pix::Planes<const std::int16_t>(input, rect);
   const auto destination = Pix::Planes<std::int16_t>(output, rect);
 
+  const auto mix = [&](const Color& color, const Color& rendered) {
+    return Clamp(Lerp(lutData->mix, color, rendered), 0.f, 1.f);
+  };
+  // Noise goes below black: shadows would get brighter if the channels of a grey were clamped one by one.
   const auto encode = [&](const Color& color) {
-    if (isRenderingBW == IsRenderingBW::kNo) return coding.Encode(color);
-    const F64 grey = coding.Encode(0.390625f * color[0] + 0.546875f * color[1] + 0.0625f * color[2]);
-    return Color{grey, grey, grey};
+    if (isRenderingBW == IsRenderingBW::kNo) return coding.Encode(Clamp(color, 0.f, 1.f));
+    const F64 grey = 0.390625f * color[0] + 0.546875f * color[1] + 0.0625f * color[2];
+    const F64 code = coding.Encode(Clamp(grey, 0.f, 1.f));
+    return Color{code, code, code};
   };
   // `applyTable` gets a colour as it was and as it is in the gamut.
   const auto render = [&](const auto& applyTable) {
     const auto rendered = Pix::Kernel<F64>(source, [&](const auto& at) {
       const Color decoded = coding.Decode(at());
-      if (!scaled) return encode(Clamp(applyTable(decoded, decoded), 0.f, 1.f));
+      if (!scaled) return encode(applyTable(decoded, decoded));
       const Color original = scaled->scales * decoded;
-      return encode(Clamp(applyTable(original, CompressGamut(scaled->knee, original)), 0.f, 1.f));
+      return encode(applyTable(original, CompressGamut(scaled->knee, original)));
     });
     Pix::ProcessRegion(rendered, destination);
   };
   if (lutData && colorModel == ColorModel::RGB) {
     const RenderingTable table(lutData->lut.GetData());
     render([&](const Color&, const Color& color) {
-      return Lerp(lutData->mix, color, table(RenderingTable::kLastNode * Clamp(color, 0.f, 1.f)));
+      return mix(color, table(RenderingTable::kLastNode * Clamp(color, 0.f, 1.f)));
     });
   } else if (lutData && colorModel == ColorModel::HSV) {
     const HsvTable table(lutData->lut);
+    std::optional<FinalCurves> curves;
+    if (lutData->toneCurves) curves.emplace(*lutData->toneCurves);
     render([&](const Color& original, const Color& color) {
       const Color shifted = table(original);
       const Color clamped = scaled ? CompressGamut(scaled->knee, shifted) : Clamp(shifted, 0.f, 1.f);
-      return Lerp(lutData->mix, color, curves ? (*curves)(clamped) : clamped);
+      return mix(color, curves ? (*curves)(clamped) : clamped);
     });
   } else {
     render([&](const Color&, const Color& color) { return lutData ? Color{} : color; });  // there is no other model

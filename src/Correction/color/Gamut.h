@@ -76,11 +76,11 @@ template <class Knee, class B>
   const B grey = GetGrey(color);
   const Pix::RGB<B> distances = PerChannel(color, [&](const B& channel) { return channel - grey; });
   // Most colours lie well before the knee, and so inside the range, which only rounding may leave. Their distance is
-  // less than 1.32 times that of any channel.
+  // less than 1.32 times that of any channel. An infinite grey isn't one of them: its difference is no number.
   const auto& [red, green, blue] = distances;
   const float most = knee.start / 1.32f;
   const auto isBefore =
-      (Min(Min(red, green), blue) >= grey * -most) & (Max(Max(red, green), blue) <= (1.f - grey) * most);
+      (Min(Min(red, green), blue) >= grey * -most) & ((1.f - grey) * most - Max(Max(red, green), blue) >= 0.f);
   if (knee.start < 0.01f || !All(isBefore)) return DrawToGrey(knee, distances, grey);
   return PerChannel(distances, [&](const B& distance) { return Min(distance + grey, 1.f); });
 }

@@ -30,7 +30,7 @@ Turn TurnInPart(const F64& weight, const F64& angle) {
   const auto isWhole = weight == 1.f;
   if (All(isWhole)) return {angle, 1.f};
   const auto [x, y] = GetDirection(angle);
-  const Direction<F64> mean{1.f - weight + weight * x, weight * y};
+  const Direction<F64> mean{1.f - weight + Weigh(weight, x), Weigh(weight, y)};
   return {Select(isWhole, angle, GetAngle(mean)), Select(isWhole, 1.f, Sqrt(mean.x * mean.x + mean.y * mean.y))};
 }
 
@@ -101,12 +101,12 @@ struct ChangeInTurn : Settings {
         change.chroma = change.chroma * chroma;
       };
       if (local.hueShift != 0) turn(local.hueShift);
-      change.saturation += local.saturationShift * weight;
+      change.saturation += Weigh(weight, local.saturationShift);
       if (local.curves) {
         const auto [shift, saturation, lightness] = (*local.curves)(change.hue);
         turn(shift);
-        change.saturation += weight * saturation;
-        change.lightness += weight * lightness;
+        change.saturation += Weigh(weight, saturation);
+        change.lightness += Weigh(weight, lightness);
       }
       change.saturation = Clamp(change.saturation, -1.f, 1.f);
       change.lightness = Clamp(change.lightness, -1.f, 1.f);

@@ -150,6 +150,12 @@ Batch<float, R, L> Lerp(const std::type_identity_t<Batch<float, R, L>>& t, const
   return (b - a) * t + a;
 }
 
+// Their product. What has no weight counts for nothing, even if it isn't finite.
+template <int R, int L>
+Batch<float, R, L> Weigh(const Batch<float, R, L>& weight, const std::type_identity_t<Batch<float, R, L>>& value) {
+  return Select(weight == 0.f, 0.f, weight * value);
+}
+
 // The values of a batch as another type: integers exactly, floats without their fraction.
 template <class D, class S, int R, int L>
 Batch<D, R, L> Convert(const Batch<S, R, L>& a) {

@@ -32,9 +32,9 @@ bool GainMap::InterpolateGainMap(int x, int y, int plane, float* result, int mod
     return false;
   }
   const auto fromCorner = [mode](int position, int toArea, int corner) {
-    return Pix::F8(float(std::int64_t{position} + (mode == 1 ? toArea : 0) - corner));
+    return float(std::int64_t{position} + (mode == 1 ? toArea : 0) - corner);
   };
-  *result = GainSampler(*this, plane)(fromCorner(x, offset.x, coveredArea.GetLeft()),
+  *result = GainSampler(*this, plane)(Pix::F8(fromCorner(x, offset.x, coveredArea.GetLeft())),
                                       fromCorner(y, offset.y, coveredArea.GetTop()))[0];
   return true;
 }

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "pix/Images.h"
-#include "pix/Memory.h"
 #include "pix/Run.h"
 #include "shared/Log.h"
 
@@ -12,14 +11,22 @@ namespace Orv {
 
 namespace {
 
-bool WrapGains(const float* gains, const Size& size, ORVImage& image) {
+// Gets the gains one by one, by row and column: a damaged map may claim more of them than memory holds.
+template <class GetGain>
+bool WrapGains(const Size& size, const GetGain& getGain, ORVImage& image) {
   if (!ORVImage_Create(&image, size, kSampleType16s, kSampleLayoutY)) {
     LogFormatted("{}::{} : Error while allocating image", "Orv::`anonymous-namespace'::WrapVectorGainImage", 38);
     return false;
   }
   const auto destination = Pix::Grey<std::int16_t>(image, image.GetValidRect());
-  const auto source = Pix::FromMemory(gains, size.GetWidth(), destination->GetRegion());
-  const auto codes = Pix::Kernel<Pix::F8>(source, [](const auto& at) { return Floor(Max(at() * 4096.f, 0.f) + 0.5f); });
+  const auto codes = Pix::Generate<Pix::F8>([&](const auto& at) {
+    Pix::F8 gains;
+    for (int i = 0; i < Pix::F8::kPixels; ++i) {
+      const int column = std::min(int(at.column) + i, size.GetWidth() - 1);  // a batch reaches beyond a narrow map
+      gains.Set(i, getGain(int(at.row), column));
+    }
+    return Floor(Max(gains * 4096.f, 0.f) + 0.5f);
+  });
   Pix::ProcessRegion(codes, destination);
   return true;
 }
@@ -50,11 +57,7 @@ bool DumpMaps(const std::vector<DngOpcodes::GainMap>& maps, BayerLayout layout, 
 }  // namespace
 
 bool GainMapDNG::GainMapToImage(const DngOpcodes::GainMap& map, ORVImage& image) {
-  const Size size = map.GetMapSize();
-  std::vector<float> gains;
-  for (int row = 0; row < size.GetHeight(); ++row)
-    for (int column = 0; column < size.GetWidth(); ++column) gains.push_back(map.GetGain(row, column, 0));
-  return WrapGains(gains.data(), size, image);
+  return WrapGains(map.GetMapSize(), [&](int row, int column) { return map.GetGain(row, column, 0); }, image);
 }
 
 bool GainMapPlaneToImage(const GainMap& map, int plane, ORVImage& image) {
@@ -62,8 +65,9 @@ bool GainMapPlaneToImage(const GainMap& map, int plane, ORVImage& image) {
     LogFormatted("{}: invalid gain map", "Orv::GainMapPlaneToImage");
     return false;
   }
-  const Size size(map.GetWidth(), map.GetHeight());
-  return WrapGains(map.gains.data() + std::size_t(plane) * size.GetWidth() * size.GetHeight(), size, image);
+  const float* const gains = map.gains.data() + std::size_t(plane) * map.width * map.height;
+  return WrapGains(
+      {map.width, map.height}, [&](int row, int column) { return gains[row * map.width + column]; }, image);
 }
 
 std::shared_ptr<GainMap> GainMapDNG::FetchAndSaveGainMaps(std::shared_ptr<const CameraBodyInfo> cameraBodyInfo,
@@ -92,11 +96,15 @@ std::shared_ptr<GainMap> GainMapDNG::FetchAndSaveGainMaps(std::shared_ptr<const 
                     "DNG active area must be present when gain map is present.");
 
   const Size size = maps[0].GetMapSize();
+  const Rect& picture = *metaDataInfo->dngActiveArea;
   const bool haveOneSize =
       std::all_of(maps.begin(), maps.end(), [&](const auto& map) { return map.GetMapSize() == size; });
+  // A damaged file may claim any number of gains, a sound one has fewer than pixels.
+  const bool isPossible =
+      std::int64_t{size.GetWidth()} * size.GetHeight() <= std::int64_t{picture.GetWidth()} * picture.GetHeight();
   GainMap result;
-  if (!haveOneSize || !result.Init(size.GetWidth(), size.GetHeight(),
-                                   FindCoveredArea(maps[0], *metaDataInfo->dngActiveArea), cameraBodyInfo->offset)) {
+  if (!haveOneSize || !isPossible ||
+      !result.Init(size.GetWidth(), size.GetHeight(), FindCoveredArea(maps[0], picture), cameraBodyInfo->offset)) {
     LogFormatted("{}:{} : Error while alocating gain maps", kFunction, 252);
     return nullptr;
   }

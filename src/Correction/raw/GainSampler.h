@@ -5,7 +5,8 @@
 
 namespace Orv {
 
-// The gains of one plane of a valid map for batches of pixels. Positions count from the corner of the area it covers.
+// The gains of one plane of a valid map for batches of pixels in a row. Positions count from the corner of the area it
+// covers.
 class GainSampler {
  public:
   GainSampler(const GainMap& map, int plane)
@@ -16,14 +17,14 @@ class GainSampler {
         scaleY_(map.scaleY) {}
 
   template <class Batch>
-  Batch operator()(const Batch& x, const Batch& y) const {
+  Batch operator()(const Batch& x, float y) const {
     const auto [column, right] = Locate(x * scaleX_, width_);
-    const auto [row, below] = Locate(y * scaleY_, height_);
+    const auto [row, below] = Locate(Pix::F8(y * scaleY_), height_);
     const auto blendRow = [&](int i) {
-      const auto [a, b] = Pix::GatherPairs(gains_, (row + i) * width_ + column);
-      return (1.f - right) * a + right * b;
+      const auto [a, b] = Pix::GatherPairs(gains_ + (row[0] + i) * std::int64_t{width_}, column);
+      return Weigh(1.f - right, a) + Weigh(right, b);
     };
-    return blendRow(0) * (1.f - below) + blendRow(1) * below;
+    return Weigh(Batch(1 - below[0]), blendRow(0)) + Weigh(Batch(below[0]), blendRow(1));
   }
 
  private:

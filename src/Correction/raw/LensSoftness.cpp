@@ -71,7 +71,7 @@ std::shared_ptr<const ORVImage> CompensateIllumination(const ORVImage& image, in
   const auto compensated =
       MakeGrey(image.GetSize(), kSampleType16s, "ORVImage_Create(imageCompensated.get(), &inputImage)");
   const auto destination = Whole<std::int16_t>(*compensated);
-  if (plane[2] == 0) {
+  if (plane[2] <= 0) {
     Pix::ProcessRegion(source, destination);
     return compensated;
   }

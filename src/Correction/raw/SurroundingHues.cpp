@@ -124,7 +124,7 @@ Color SurroundingHues::operator()(const Color& color, const Color& scales, std::
       for (int i = 0; i < count; ++i) {
         const Vote& vote = votes[i];
         const F16 weight = agreements_.Read(vote.highest) * agreements_.Read(vote.middle) * vote.near;
-        for (int channel = 0; channel < 3; ++channel) sum[channel] += weight * vote.cell->color[channel];
+        for (int channel = 0; channel < 3; ++channel) sum[channel] += Weigh(weight, vote.cell->color[channel]);
         weights += weight;
         nearness += vote.near;
       }

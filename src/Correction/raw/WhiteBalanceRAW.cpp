@@ -27,7 +27,8 @@ class Scales {
   template <class At>
   Color operator()(const At& at) const {
     if (!red_) return {scales_[0], scales_[1], scales_[2]};
-    const F16 x = at.x() * step_ + left_, y = at.y() * step_ + top_;
+    const F16 x = at.x() * step_ + left_;
+    const float y = float(at.row) * step_ + top_;
     return {scales_[0] * (*red_)(x, y), scales_[1], scales_[2] * (*blue_)(x, y)};
   }
 
