@@ -13,7 +13,7 @@ enum LogLevel : int {};
 // Writes one record, its text formatted as by vprintf. Any thread may call it, and it never fails.
 ORV_API void Logv(const char* component, LogLevel level, const char* format, std::va_list arguments);
 
-// Where records go, one at a time; without a sink to the error stream.
+// Where records go, one at a time. Without a sink they go to the error stream, like those that the sink itself writes.
 ORV_API void SetLogSink(std::function<void(const std::string& component, int level, const std::string& text)> sink);
 
 }  // namespace Orv

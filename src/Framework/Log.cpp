@@ -8,8 +8,9 @@ namespace Orv {
 namespace {
 
 struct Log {
-  std::mutex mutex;
+  std::recursive_mutex mutex;  // a sink may log, or set another one
   std::function<void(const std::string&, int, const std::string&)> sink;
+  bool isInSink = false;
 };
 
 Log& TheLog() {
@@ -31,16 +32,20 @@ std::string FormatText(const char* format, std::va_list arguments) {
 }  // namespace
 
 void Logv(const char* component, LogLevel level, const char* format, std::va_list arguments) {
+  Log& log = TheLog();
+  const std::lock_guard lock(log.mutex);
+  const bool isFromSink = std::exchange(log.isInSink, true);
   try {
     const std::string text = FormatText(format, arguments);
-    const std::lock_guard lock(TheLog().mutex);
-    if (TheLog().sink) {
-      TheLog().sink(component, level, text);
+    const auto sink = log.sink;  // kept until it returns
+    if (sink && !isFromSink) {
+      sink(component, level, text);
     } else {
       std::fprintf(stderr, "%s [%d] %s\n", component, static_cast<int>(level), text.c_str());
     }
   } catch (...) {  // a lost record is no reason to fail a correction
   }
+  log.isInSink = isFromSink;
 }
 
 void SetLogSink(std::function<void(const std::string&, int, const std::string&)> sink) {

@@ -25,20 +25,23 @@ TEST(SemanticMasks, ShowsTheModelThePictureAndBlackAroundIt) {
   } cases[] = {{{1024, 768}, {0, 0, 1024, 768}},
                {{10, 1024}, {0, 0, 10, 1024}},
                {{1024, 1024}, {0, 24, 1024, 500}},
-               {{1024, 1024}, {1, 0, 500, 1024}}};
+               {{1024, 1024}, {1, 0, 500, 1024}},
+               {{1024, 1024}, {1, -1, 500, 1024}}};
+  constexpr Orv::Rect kOutput(0, -1, 1024, 1025);  // its first row lies above what the model sees
   for (const auto& [size, validRect] : cases) {
-    ORVImage picture, output = MakeColour({0, 0, 1024, 1024}, Orv::kSampleType32f);
+    ORVImage picture, output;
     ASSERT_TRUE(ORVImage_Create(&picture, size, Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar, &validRect));
+    ASSERT_TRUE(ORVImage_Create(&output, 1024, 1024, Orv::kSampleType32f, Orv::kSampleLayoutRGB_Planar, &kOutput));
     Fill(picture, Noise);
     Fill(output, [](int, int, int) { return 7; });
     NormalizeAndPadZero_throws<2>(picture, output);
     const Orv::Rect rect = validRect;
-    ForEachSampleOf({0, 23, 24, 523, 524, 767, 768, 1023}, output, [&](float sample, int x, int y, int channel) {
+    ForEachSampleOf({-1, 0, 23, 24, 523, 524, 767, 768, 1023}, output, [&](float sample, int x, int y, int channel) {
       constexpr float kMean[] = {0.485f, 0.456f, 0.406f}, kDeviation[] = {0.229f, 0.224f, 0.225f};
       if (rect.Includes({x, y, 1, 1}))
         ASSERT_NEAR(sample, (Noise(x, y, channel) / 32767.f - kMean[channel]) / kDeviation[channel], 1e-5);
       else
-        ASSERT_EQ(sample, 0) << x << " " << y;
+        ASSERT_EQ(sample, y < 0 ? 7 : 0) << x << " " << y;
     });
   }
   ORVImage picture = MakeColour({0, 0, 1024, 1024}), small = MakeColour({0, 0, 1024, 1023}, Orv::kSampleType32f),

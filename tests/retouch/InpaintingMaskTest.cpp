@@ -92,17 +92,22 @@ TEST(InpaintingMask, FindsWhereTheHoleIs) {
       {{}, {}},
       {{{{{0.5f, 0.5f}}, 4, kAdd}}, {48, 23, 5, 5}},
       {{{{{0.1f, 0.2f}, {0.305f, 0.1f}}, 3, kAdd}, {{{0.5f, 0.5f}}, 4, kAdd}, {{}, 9, kAdd}}, {8, 3, 45, 25}},
+      // Points that lie nowhere.
+      {{{{{kNaN, 0.5f}, {0.5f, 0.5f}, {0.5f, kNaN}, {kInfinity, 0.5f}}, 4, kAdd}, {{{kNaN, 0}}, 9, kAdd}},
+       {48, 23, 5, 5}},
       {{{{{0.5f, 0.5f}}, 4, kRemove}}, {}},
       // Taken away on the left, or wholly.
       {{{{{0.2f, 0.4f}, {0.8f, 0.4f}}, 8, kAdd}, {{{0.2f, 0}, {0.2f, 1}}, 60, kRemove}}, {52, 16, 34, 10}},
       {{{{{0.5f, 0.4f}}, 8, kAdd}, {{{0.5f, 0.4f}}, 20, kRemove}}, {}},
       {{{{{0.5f, 0.4f}}, 20, kRemove}, {{{0.5f, 0.4f}}, 8, kAdd}}, {46, 16, 10, 10}},
+      // Drawn far out of the picture, which takes no memory.
+      {{{{{0.5f, 0.5f}, {1e5f, 1e5f}}, 4, kAdd}, {{{0, 0}}, 1, kRemove}}, {50, 24, 350, 176}},
   };
   for (const auto& c : cases)
     EXPECT_EQ(Orv::Inpainting::ComputeMaskBoundingBox<2>(c.strokes, kSize), c.bounds) << &c - cases;
   EXPECT_EQ(Failure([] {
-              Orv::Inpainting::ComputeMaskBoundingBox<2>(
-                  {{{{-1e30f, -1e30f}, {1e30f, 1e30f}}, 1, kAdd}, {{{0, 0}}, 1, kRemove}}, kSize);
+              Orv::Inpainting::ComputeMaskBoundingBox<2>({{{{0, 0}, {1, 1}}, 1, kAdd}, {{{0, 0}}, 1, kRemove}},
+                                                         {1 << 29, 1 << 29});
             }),
             "ORVImage_Create(&labeledMask, shiftedBB.GetSize(), SampleType::kSampleType8u, "
             "SampleLayout::kSampleLayoutY) ; condition failed.");

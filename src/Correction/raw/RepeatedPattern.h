@@ -15,7 +15,9 @@ namespace Orv {
 template <class T, int width, int height>
 class RepeatedPattern {
  public:
-  explicit RepeatedPattern(const std::array<T, std::size_t(width) * height>& values) : values_(values.data()) {}
+  template <std::size_t count>
+    requires(count >= std::size_t(width) * height)
+  explicit RepeatedPattern(const std::array<T, count>& values) : values_(values.data()) {}
 
   template <class At>
   auto operator()(const At& at) const {

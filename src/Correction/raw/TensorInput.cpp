@@ -59,7 +59,8 @@ void AddWhiteGaussianNoise_throws(PixelData& image, std::variant<BayerLayout, Xt
                                   const std::array<unsigned char, 16384>& noise, int divisor,
                                   std::array<float, 3> variances) {
   constexpr const char* kFunction = "`anonymous-namespace'::AddWhiteGaussianNoiseImpl";
-  const int batchSize = 24, patternSize = GetCFAType(cfaLayout) == kCFATypeBayer ? 2 : 6;
+  using Sites = Pix::Batch<float, 3, 8>;  // no batch reaches over the end of a pattern
+  const int batchSize = Sites::kPixels, patternSize = GetCFAType(cfaLayout) == kCFATypeBayer ? 2 : 6;
   PRECONDITION(image.SampleType() == Orv::kSampleType16s);
   PRECONDITION(image.SampleLayout() == Orv::kSampleLayoutY);
   LOCATED_CONDITION(kFunction, 70, image.Width() % batchSize == 0, "Image width {} is not multiple of batchSize {}",
@@ -68,16 +69,14 @@ void AddWhiteGaussianNoise_throws(PixelData& image, std::variant<BayerLayout, Xt
                     "Image height {} is not multiple of patternSize {}", image.Height(), patternSize);
   ORVImage mosaic = WrapPixelDataInORVImage(image);
 
-  // What each site gets. The noise repeats after a multiple of the mosaic's period, so both make one pattern.
-  constexpr int kSide = 120;
-  std::array<float, kSide * kSide> changes;
-  for (int i = 0; i < kSide * kSide; ++i) {
-    const int colour = LayoutHelpers::GetRGBChannelAtXY_throws(cfaLayout, i % kSide, i / kSide);
-    changes[i] = float(noise[i] - 128) * std::sqrt(variances[colour] / float(divisor));
-  }
-  const RepeatedPattern<float, kSide, kSide> change(changes);
-  const auto noisy = Pix::Kernel<Pix::F8>(Pix::Grey<const std::int16_t>(mosaic, mosaic.GetValidRect()),
-                                          [change](const auto& at) { return Min(change(at) + at(), 32767.f); });
+  const SiteValues deviations = ForEachSite([&](int x, int y) {
+    return std::sqrt(variances[LayoutHelpers::GetRGBChannelAtXY_throws(cfaLayout, x, y)] / float(divisor));
+  });
+  const RepeatedPattern<unsigned char, 120, 120> pattern(noise);
+  const SitePattern deviation(deviations);
+  const auto noisy =
+      Pix::Kernel<Sites>(Pix::Grey<const std::int16_t>(mosaic, mosaic.GetValidRect()),
+                         [=](const auto& at) { return Min((pattern(at) - 128.f) * deviation(at) + at(), 32767.f); });
   Pix::ProcessRegion(noisy, Pix::Grey<std::int16_t>(mosaic, mosaic.GetValidRect()));
 }
 

@@ -13,7 +13,7 @@ namespace {
 using Point = VecBase2D_T<float, Orv::Details::PointTag>;
 
 // Strokes may lie anywhere. Those beyond all pictures come nearer, so that an integer holds their place.
-int ToInt(float pixels) {
+int ClampToInt(float pixels) {
   constexpr float kFar = 1 << 29;
   return int(std::fmin(std::fmax(pixels, -kFar), kFar));
 }
@@ -21,8 +21,8 @@ int ToInt(float pixels) {
 // Draws the line from a to b with a round brush.
 void DrawLine(const Point& a, const Point& b, float thickness, std::uint8_t label, const Rect& rect, ORVImage& mask) {
   const float reach = std::ceil(thickness / 2);
-  const auto low = [=](float p, float q) { return ToInt(std::floor(std::min(p, q) - reach)); };
-  const auto high = [=](float p, float q) { return ToInt(std::ceil(std::max(p, q) + reach)); };
+  const auto low = [=](float p, float q) { return ClampToInt(std::floor(std::min(p, q) - reach)); };
+  const auto high = [=](float p, float q) { return ClampToInt(std::ceil(std::max(p, q) + reach)); };
   Rect box = Rect::FromPoints({low(a.x, b.x), low(a.y, b.y)}, {high(a.x, b.x), high(a.y, b.y)});
   if (!box.Clip(rect)) return;
 
@@ -43,17 +43,20 @@ void DrawLine(const Point& a, const Point& b, float thickness, std::uint8_t labe
 Rect GetBoundsOfAdded(const std::vector<RawStroke>& strokes, const Size& size) {
   Rect all;
   for (const RawStroke& stroke : strokes) {
-    if (stroke.type != RawStroke::kAdd || stroke.path.empty()) continue;
-    const auto [left, right] = std::ranges::minmax(stroke.path, {}, &Point::x);
-    const auto [top, bottom] = std::ranges::minmax(stroke.path, {}, &Point::y);
+    if (stroke.type != RawStroke::kAdd) continue;
+    std::vector<Point> path = stroke.path;
+    std::erase_if(path, [](const Point& point) { return !std::isfinite(point.x) || !std::isfinite(point.y); });
+    if (path.empty()) continue;
+    const auto [left, right] = std::ranges::minmax(path, {}, &Point::x);
+    const auto [top, bottom] = std::ranges::minmax(path, {}, &Point::y);
     const auto measure = [](int side, float low, float high) {
       const float begin = side * low;
-      return std::pair(ToInt(std::floor(begin)), ToInt(std::ceil(begin + side * (high - low))));
+      return std::pair(ClampToInt(std::floor(begin)), ClampToInt(std::ceil(begin + side * (high - low))));
     };
     const auto [x0, x1] = measure(size.GetWidth(), left.x, right.x);
     const auto [y0, y1] = measure(size.GetHeight(), top.y, bottom.y);
     Rect bounds(x0, y0, x1 - x0 + 1, y1 - y0 + 1);
-    bounds.Inflate((ToInt(std::ceil(stroke.thickness)) + 1) / 2);
+    bounds.Inflate((ClampToInt(std::ceil(stroke.thickness)) + 1) / 2);
     all = all.GetBoundingRectWith(bounds);
   }
   return all;
@@ -83,9 +86,11 @@ Rect ComputeMaskBoundingBox(const std::vector<RawStroke>& strokes, const Size& s
   if (std::ranges::all_of(strokes, [](const RawStroke& stroke) { return stroke.type == RawStroke::kAdd; }))
     return GetBoundsOfAdded(strokes, size);
 
-  const Size half(size.GetWidth() / 2, size.GetHeight() / 2);
-  const Rect box = GetBoundsOfAdded(strokes, half), shiftedBB = Rect::FromSize(box.GetSize());
-  if (box.GetWidth() < 1 || box.GetHeight() < 1) return box;
+  const int width = size.GetWidth(), height = size.GetHeight();
+  const Size half(width / 2, height / 2);
+  Rect box = GetBoundsOfAdded(strokes, half);
+  if (!box.Clip({-width, -height, 3 * width, 3 * height})) return {};  // the mask must not grow with stray strokes
+  const Rect shiftedBB = Rect::FromSize(box.GetSize());
   std::vector<RawStroke> shifted = strokes;
   for (RawStroke& stroke : shifted)
     for (auto& [x, y] : stroke.path) {

@@ -25,8 +25,8 @@ Rect FindBounds(const ORVImage& image, const Rect& rect, const Function& isInsid
 }
 
 // The parts of a rectangle around another one: above, to the left, to the right and below. Some may be empty.
-inline std::array<Rect, 4> GetSurroundings(const Rect& outer, const Rect& inner) {
-  if (!outer.TestIntersection(inner)) return {outer};
+inline std::array<Rect, 4> GetSurroundings(const Rect& outer, Rect inner) {
+  if (!inner.Clip(outer)) return {outer};
   const int left = outer.GetLeft(), top = outer.GetTop(), below = inner.GetBottom() + 1, behind = inner.GetRight() + 1;
   return {Rect(left, top, outer.GetWidth(), inner.GetTop() - top),
           Rect(left, inner.GetTop(), inner.GetLeft() - left, inner.GetHeight()),

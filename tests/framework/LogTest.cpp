@@ -1,0 +1,37 @@
+#include "OrvFramework/Log.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+namespace {
+
+void Log(const char* format, ...) {
+  std::va_list arguments;
+  va_start(arguments, format);
+  Orv::Logv("Test", Orv::LogLevel(4), format, arguments);
+  va_end(arguments);
+}
+
+TEST(Log, LetsSinksLogAndSetOthers) {
+  std::vector<std::string> records;
+  const auto keep = [&records](const std::string& component, int level, const std::string& text) {
+    records.push_back(component + std::to_string(level) + text);
+  };
+  testing::internal::CaptureStderr();
+  Orv::SetLogSink([keep](const std::string& component, int level, const std::string& text) {
+    Log("%s of its own", text.c_str());
+    Orv::SetLogSink(keep);
+    keep(component, level, text);
+    throw 0;
+  });
+  Log("record %d", 1);
+  Log("record %d", 2);
+  Orv::SetLogSink(nullptr);
+  Log("record %d", 3);
+  EXPECT_EQ(records, (std::vector<std::string>{"Test4record 1", "Test4record 2"}));
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "Test [4] record 1 of its own\nTest [4] record 3\n");
+}
+
+}  // namespace
