@@ -138,6 +138,20 @@ TEST(Halation, RingsLights) {
   }
 }
 
+// Where little of a picture is read, lights reach as far as if its edge went on.
+TEST(Halation, RingsLightsFarBeyondWhatIsRead) {
+  constexpr Rect kLittle(20, 30, 3, 3);
+  ORVImage in = MakeColour(kAll), expected = MakeColour(kAll), out = MakeColour(kAll);
+  Fill(in, [](int x, int, int) { return x <= 20 ? 32767 : 9000; });
+  const Parameters parameters{.radius = 40, .levels = 0};
+  Apply(in, parameters, kAll, expected, kAll);
+  Apply(in, parameters, kAll, out, kLittle);
+  EXPECT_GT(At<short>(expected, 58, 40), 10000);
+  ForEachSample(out, [&](auto sample, int x, int y, int i) {
+    EXPECT_EQ(sample, At<short>(expected, x, y, i)) << x << " " << y << " " << i;
+  });
+}
+
 TEST(Halation, LeavesPicturesWithoutARing) {
   ORVImage in = MakeLamps(), out = MakeColour(kAll);
   for (const Parameters& p : {Parameters{.strength = 0}, {.radius = 7, .levels = 3}, {.radius = -100, .hue = 9}}) {

@@ -14,7 +14,8 @@ inline constexpr Region kEverywhere{INT64_MIN / 4, INT64_MIN / 4, INT64_MAX / 4,
 
 namespace Detail {
 
-// The planes of a source, computed once in a run of its own for all that is read of them.
+// The planes of a source, computed in a run of its own for all that is read of them; and once more if a later run reads
+// further.
 template <class Source>
 class ComputedPlanes {
   using Window = decltype(std::declval<Source&>().template Rows<0, 0>({}));
