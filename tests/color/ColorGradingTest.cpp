@@ -62,12 +62,14 @@ TEST(ApplyRGBLuts, RefusesCurvesOfAnotherKind) {
   const Orv::Rect all(0, 0, 4, 4);
   ORVImage image = MakeImage(all, Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar);
   const Orv::Lut good = MakeCurve([](int k) { return k; });
-  for (const Orv::Lut& bad : {Orv::Lut(Orv::kSampleType16s, 1024, Orv::Lut::kLutInitZero), Orv::Lut()})
-    EXPECT_EQ(Failure([&] { Orv::ColorGrading::ApplyRGBLuts_throws<2>(image, all, {good, bad, good}, image); }),
-              "BufferAs called with the wrong sample type");
-  const Orv::Lut tooShort(Orv::kSampleType32f, 1023, Orv::Lut::kLutInitZero);
-  EXPECT_NE(Failure([&] { Orv::ColorGrading::ApplyRGBLuts_throws<2>(image, all, {good, good, tooShort}, image); }),
-            "none");
+  const auto failure = [&](const Orv::Lut& green, const Orv::Lut& blue) {
+    return Failure([&] { Orv::ColorGrading::ApplyRGBLuts_throws<2>(image, all, {good, green, blue}, image); });
+  };
+  const Orv::Lut codes(Orv::kSampleType16s, 1024, Orv::Lut::kLutInitZero),
+      tooShort(Orv::kSampleType32f, 1023, Orv::Lut::kLutInitZero);
+  EXPECT_EQ(failure(codes, good), "BufferAs called with the wrong sample type");
+  EXPECT_NE(failure(good, {}), "none");
+  EXPECT_NE(failure(good, tooShort), "none");
 }
 
 const TiledTest tiled("RGBLuts", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar,

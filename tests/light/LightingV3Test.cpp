@@ -337,17 +337,18 @@ TEST(Lighting, RefusesTablesThatItReads) {
   EXPECT_EQ(Get(output, 5, 5), (Color{100, 200, 300}));
 
   Set(output, 5, 5, {7, 7, 7});
-  const std::string wrongType = "BufferAs called with the wrong sample type",
-                    tooShort = "table.Size() > unsigned(last) && \"The table is too short.\" ; precondition failed.";
-  EXPECT_EQ(Failure([&] { host.Apply(picture, 1, output); }), wrongType);
+  const auto expectFailure = [&](float exposure, const std::string& text) {
+    EXPECT_NE(Failure([&] { host.Apply(picture, exposure, output); }).find(text), std::string::npos) << text;
+  };
+  expectFailure(1, "The table is empty.");
   host.data.bodyTCLUT = Lut(kSampleType32f, 32767, Lut::kLutInitZero);
-  EXPECT_EQ(Failure([&] { host.Apply(picture, 1, output); }), tooShort);
+  expectFailure(1, "The table is too short.");
   host.data.photographicExposure = false;
-  EXPECT_EQ(Failure([&] { host.Apply(picture, 0, output); }), wrongType);
+  expectFailure(0, "The table is empty.");
   host.data.composedLuminanceLUT = host.same;
-  EXPECT_EQ(Failure([&] { host.Apply(picture, 0, output); }), wrongType);
+  expectFailure(0, "BufferAs called with the wrong sample type");
   host.data.composedLuminanceLUT = Lut(kSampleType32s, 100, Lut::kLutInitZero);
-  EXPECT_TRUE(Failure([&] { host.Apply(picture, 0, output); }).ends_with("too short.\" ; precondition failed."));
+  expectFailure(0, "The table is too short.");
   EXPECT_EQ(Get(output, 5, 5), (Color{7, 7, 7}));
 }
 

@@ -106,8 +106,7 @@ TEST(Vignetting, ReadsNothingOutsideItsTables) {
     return Failure([&] { CorrectVignetting_throws<2>(in, a, b, {5, 0}, 9, false, c, tone, all, out); });
   };
   At<short>(out, 3, 0) = 7;
-  EXPECT_EQ(correct(Constant(1000, 2), ceiling, tone),
-            "table.Size() > unsigned(last) && \"The table is too short.\" ; precondition failed.");
+  EXPECT_NE(correct(Constant(1000, 2), ceiling, tone), "none");
   EXPECT_NE(correct(amplification, Constant(100, 2), tone), "none");
   EXPECT_NE(correct(amplification, ceiling, Constant(4096, 2)), "none");
   EXPECT_EQ(correct(Orv::Lut(Orv::kSampleType32s, 1025, Orv::Lut::kLutInitZero), ceiling, tone),

@@ -20,9 +20,10 @@ TEST(FloatTable, ReadsNothingOutsideItsEntries) {
 TEST(FloatTable, RefusesTablesThatItCouldNotRead) {
   const auto refusal = [](const Lut& table) { return Failure([&] { FloatTable{table}; }); };
   EXPECT_EQ(refusal(Lut(kSampleType32f, 32768, Lut::kLutInitZero)), "none");
-  EXPECT_NE(refusal(Lut(kSampleType32f, 32767, Lut::kLutInitZero)).find("too short"), std::string::npos);
+  EXPECT_EQ(refusal(Lut(kSampleType32f, 32767, Lut::kLutInitZero)),
+            "table.Size() >= count && \"The table is too short.\" ; precondition failed.");
   EXPECT_EQ(refusal(Lut(kSampleType32s, 32769, Lut::kLutInitZero)), "BufferAs called with the wrong sample type");
-  EXPECT_EQ(refusal(Lut()), "BufferAs called with the wrong sample type");
+  EXPECT_EQ(refusal(Lut()), "table.IsInitialized() && \"The table is empty.\" ; precondition failed.");
   EXPECT_THROW(FloatTable(nullptr, 3), std::runtime_error);
 }
 

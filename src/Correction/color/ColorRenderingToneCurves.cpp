@@ -29,11 +29,7 @@ using Details::BrightnessData;
 using Pix::F16;
 using Color = Pix::RGB<F16>;
 
-auto Entries(Lut& curve) {
-  float* const entries = curve.BufferAs<float>();
-  PRECONDITION(curve.Size() >= kCodes && "The output table is too short.");
-  return Pix::ToMemory(entries, 0, {0, 0, kCodes, 1});
-}
+auto Entries(Lut& curve) { return Pix::ToMemory(GetEntries<float>(curve, kCodes), 0, {0, 0, kCodes, 1}); }
 auto Entries(std::array<Lut, 3>& curves) {
   return Pix::Zip(Entries(curves[0]), Entries(curves[1]), Entries(curves[2]));
 }

@@ -6,6 +6,7 @@
 #include "shared/Codes.h"
 #include "shared/Log.h"
 #include "shared/MaskSampling.h"
+#include "shared/TableEntries.h"
 
 namespace Orv::ToneCurve {
 
@@ -25,13 +26,6 @@ Codes RoundColor(const Color& color) { return {ToCodes(color[0]), ToCodes(color[
 F32 GetMean(const Color& color) { return (color[0] + color[1] + color[2]) * (1 / 3.f); }
 F32 GetLuminance(const Color& color) { return 0.299f * color[0] + 0.587f * color[1] + 0.114f * color[2]; }
 
-template <class Entry>
-const Entry* GetCodeTable(const Lut& table) {
-  const Entry* const entries = table.BufferAs<Entry>();
-  PRECONDITION(table.Size() >= kCodes && "The tone curve is too short.");
-  return entries;
-}
-
 Codes Start(InvertImage invert, const Codes& codes) {
   if (invert == InvertImage::kNo) return codes;
   return PerChannel(codes, [](const CodeBatch& code) { return Code(kWhite<>) - Max(code, CodeBatch(0)); });
@@ -42,7 +36,7 @@ class ChannelCurves {
  public:
   explicit ChannelCurves(const std::array<Lut, 3>* curves) {
     for (std::size_t i = 0; curves != nullptr && i < 3; ++i)
-      if ((*curves)[i].IsInitialized()) tables_[i] = GetCodeTable<Code>((*curves)[i]);
+      if ((*curves)[i].IsInitialized()) tables_[i] = GetEntries<Code>((*curves)[i], kCodes);
   }
   Codes operator()(const Codes& codes) const {
     const auto apply = [&](int i) { return tables_[i] == nullptr ? codes[i] : LookUp(tables_[i], codes[i]); };
@@ -56,7 +50,8 @@ class ChannelCurves {
 // Changes the luminance, and keeps what the colour has beside it.
 class MasterCurve {
  public:
-  explicit MasterCurve(const Lut* curve) : table_(curve == nullptr ? nullptr : GetCodeTable<std::int32_t>(*curve)) {}
+  explicit MasterCurve(const Lut* curve)
+      : table_(curve == nullptr ? nullptr : GetEntries<std::int32_t>(*curve, kCodes)) {}
   Codes operator()(const Codes& codes) const {
     if (table_ == nullptr) return codes;
     const Color color = ToColor(codes);

@@ -66,8 +66,7 @@ void ComputeLuminanceWithoutLocalSelectiveTone_throws(const ORVImage& input, con
                                                       const ApplyData_Pix& applyData, ORVImage& output) {
   const auto source = Pix::Planes<const std::int16_t>(input, rect);
   const auto destination = Pix::Grey<std::int16_t>(output, rect);
-  const int* const codes = applyData.composedLuminanceLUT.BufferAs<int>();
-  PRECONDITION(applyData.composedLuminanceLUT.Size() > 32767 && "The table is too short.");
+  const int* const codes = GetEntries<int>(applyData.composedLuminanceLUT, kCodes);
   const Exposure exposed(exposure, masks, applyData);
   const FloatTable forwardOutput(forwardOutputLUT);
 

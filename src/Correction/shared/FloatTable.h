@@ -1,8 +1,7 @@
 #pragma once
 
-#include "OrvFramework/Lut.h"
-#include "pix/Check.h"
 #include "pix/TableLookup.h"
+#include "shared/TableEntries.h"
 
 namespace Orv {
 
@@ -16,9 +15,8 @@ class FloatTable {
  public:
   // Entry i is the value at position i, up to `last`; most tables are read at 16-bit codes. Throws std::runtime_error
   // for a table of another type and for one that ends before, so make it before anything is written.
-  explicit FloatTable(const Lut& table, int last = 32767) : entries_(table.BufferAs<float>()), last_(float(last)) {
-    PRECONDITION(table.Size() > unsigned(last) && "The table is too short.");
-  }
+  explicit FloatTable(const Lut& table, int last = 32767)
+      : entries_(GetEntries<float>(table, unsigned(last) + 1)), last_(float(last)) {}
   FloatTable(const float* table, int last) : entries_(table), last_(float(last)) {
     PRECONDITION(table != nullptr && "Missing table.");
   }
