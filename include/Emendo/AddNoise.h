@@ -8,7 +8,7 @@
 #include "OrvFramework/Mask.h"
 
 // Lays noise over a picture, as from a sensitive film. The noise itself comes from the host, as images of 16-bit codes
-// around 0.
+// around 0; a standard deviation of 300 is fine grain, one of 1500 a very sensitive film.
 
 namespace Orv::AddNoise {
 
@@ -27,7 +27,7 @@ struct LuminanceNoiseParams {
 // divided by the curve at `amplitude` * green / map.
 struct VignettingAmplParams {
   const ORVImage* map;  // grey, 16-bit signed
-  float amplitude;
+  float amplitude;      // 4096 for maps of Vignetting.h
   Rect mapRect;
   const float* curve;  // a value for each code, 32769 in all
   const void* reserved = nullptr;

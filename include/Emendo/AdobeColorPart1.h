@@ -24,7 +24,7 @@ struct GainMapWrapper {
   std::array<float, 5> weights;  // of R, G, B, the least and the greatest of them: what chooses the level
 };
 
-// Applies to signed 16-bit RGB planes, whose codes 0 to 32767 stand for 0 to 1: codes are scaled so that
+// Applies to signed 16-bit RGB planes, whose linear codes 0 to 32767 stand for 0 to 1: codes are scaled so that
 // `inputFullScale` becomes 32767, then come the matrix, a table of 65 x 65 x 65 cells of 4 floats (RGB in codes, red
 // running fastest; or an empty one), the output gain, and either a clamp or the gain map, whose effect
 // `gainMapStrength` scales. Output and input may be the same image. Throws std::runtime_error, before anything is

@@ -27,9 +27,9 @@ namespace Orv::ColorManagement {
 template <int Variant>
 void Display_throws(const ORVImage& input, const Rect& rect, const float* lut, ORVImage& output);
 
-// Does the same for a whole picture, and adds each of its pixels to four histograms of 128 codes a bin: red, green,
-// blue and luminance (keys 1 to 4), after `histogramLut` if there is one. Or, with `cmyk`, the inks that this table
-// holds (keys 5 to 8). A missing histogram throws std::out_of_range.
+// Does the same for a whole picture (`rect` must be all of it), and adds each of its pixels to four histograms of 128
+// codes a bin: red, green, blue and luminance (keys 1 to 4), after `histogramLut` if there is one. Or, with `cmyk`, the
+// inks that this table holds (keys 5 to 8). A missing histogram throws std::out_of_range.
 template <int Variant>
 void DisplayWithHistogram_throws(const ORVImage& input, const Rect& rect, const float* displayLut,
                                  const float* histogramLut, ORVImage& output, Histogram::Arrays& histograms, bool cmyk);
@@ -62,11 +62,12 @@ void ApplyClippingAndOutOfGamutOnImage_throws(const ORVImage& map, const Rect& r
                                               std::optional<std::array<unsigned char, 3>> firstColor,
                                               std::optional<std::array<unsigned char, 3>> secondColor);
 
-// Takes a range of cells of a rendering table (RGB in codes, encoded with gamma 2.2) to another colour space. Colours
-// that it can't hold are drawn towards their luminance: not at all with a strength of 0, onto the surface of what it
-// holds with 1. The fourth float of a cell stays. `startX` and `stopX` count floats, four a cell; the end is excluded.
-// Both tables may be the same. Throws std::runtime_error, before anything is written, for a range that is empty, leaves
-// a table or cuts a cell, and for tables of another kind.
+// Takes a range of cells of a rendering table (RGB in codes, encoded with gamma 2.2) to another colour space:
+// `ComputeHomeMadeConversionDataToProfile` makes `transformData` for it. Colours that it can't hold are drawn towards
+// their luminance: not at all with a strength of 0, onto the surface of what it holds with 1. The fourth float of a
+// cell stays. `startX` and `stopX` count floats, four a cell; the end is excluded. Both tables may be the same. Throws
+// std::runtime_error, before anything is written, for a range that is empty, leaves a table or cuts a cell, and for
+// tables of another kind.
 template <int Variant>
 void ApplyHomeMadeColorSpaceTransform_throws(const RenderingLUT& renderingLUT, std::int64_t startX, std::int64_t stopX,
                                              const ColorSpaceTransform::HomeMadeTransformData& transformData,

@@ -19,6 +19,8 @@
 //   rendering table   ComputeRGBLUT_Raw_throws with the same exposure; `rendering.tc` is the curve for the display
 //   display colours   ApplyRenderingLUTAndToneCurves_throws
 //
+// Pictures are linear up to the last step. JPEG pictures need that one alone.
+//
 // Pictures have signed 16-bit RGB planes, whose codes 0 to 32767 stand for 0 to 1. Output and input may be the same
 // image. Tone curves are tables of floats in the same codes: entry i of 32769 is the output for code i, and the last
 // one repeats the one before. They are read between their entries, and never outside.
@@ -99,6 +101,9 @@ struct RenderingScalesAndColorFilterData {
 // Renders a picture. Its colours are decoded (linear ones are as they are, others follow `jpegTC`), go through the
 // scales and the table, each if there is one, may become grey, and are encoded: with `tcJPEG` where `tcJPEGInv` has
 // decoded them, otherwise with the Naka-Rushton curve.
+//
+// An sRGB picture needs `JPEGTC::kCurve`, the curve from linear codes to those of sRGB as `tcJPEG`, and the way back as
+// `tcJPEGInv`. Taken for Naka-Rushton codes, its strong colours would become far too bright greys.
 template <int Variant>
 void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& rect, ColorModel colorModel,
                                            IsRenderingBW isRenderingBW, IsLinear isLinear, JPEGTC jpegTC,
@@ -126,7 +131,8 @@ std::tuple<std::optional<float>, std::optional<float>> EstimateColorIntent_Linea
 // and `stopX` count floats, the end is excluded. A range that is empty, leaves a table or cuts a cell is refused.
 //
 // HSV tables start from hues in degrees, saturations and values, and end with the form that `ColorModel::HSV`
-// describes. Cells brighter than 0.95 and those whose colour had to be clipped on the way become -1000, -1, -1.
+// describes. Cells brighter than 0.95 and those whose colour had to be clipped on the way become -1000, -1, -1. The
+// host replaces them before it applies the table: by their neighbours, or by 0, 1, 1, which changes nothing.
 
 // The tables of a DNG profile. Its look table sees RGB in codes.
 struct DCPRenderingData {
@@ -137,7 +143,7 @@ struct DCPRenderingData {
 
 // How a picture is to be rendered.
 struct RenderingData {
-  IsRenderingBW renderingBW;  // HSV tables then take the colour out of greys
+  IsRenderingBW renderingBW;  // of HSV tables alone: the saturation factor of greys is then 0 in place of 1
   Matrix33<float> toneCurveInputMatrix;
   float renderingExposure;  // in stops: brightens JPEG pictures, and is taken off the exposure of raw ones
   OneOrThree<Lut> tc;
@@ -149,7 +155,8 @@ template <int Variant>
 void ComputeRGBLUT_Raw_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
                               const Matrix33<float>& outputMatrix, float exposure, const RenderingData& rendering,
                               Lut3D::Storage& outputLUT);
-// For JPEG pictures, which `inputCurve` decodes and `outputCurve` encodes, unless `jpegTC` has it otherwise.
+// For JPEG pictures: linear colours in codes become linear colours from 0 to 1. `inputCurve` is the `tcJPEG` with which
+// the table will be applied, `outputCurve` its `tcJPEGInv`.
 template <int Variant>
 void ComputeRGBLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT, std::int64_t startX,
                                std::int64_t stopX, const Matrix33<float>& inputMatrix,
@@ -157,7 +164,9 @@ void ComputeRGBLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT
                                const Matrix33<float>& inputGammaMatrix, const RenderingData& rendering,
                                Lut3D::Storage& outputLUT);
 
-// The same as HSV tables. `tcComposedInv` takes the rendered colours back; it has as many curves as `rendering.tc`.
+// The same as HSV tables. Tone curves follow when these are applied: what `ComputeTC_Raw_throws` or
+// `ComputeTC_JPEG_throws`, or the functions for three curves, make of `rendering.tc`. `tcComposedInv` is the inverse of
+// that, so that the table holds only what else is to be done.
 template <int Variant>
 void ComputeHSVLUT_Raw_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
                               const Matrix33<float>& outputMatrix, float exposure, const RenderingData& rendering,
@@ -169,15 +178,18 @@ void ComputeHSVLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT
                                const Matrix33<float>& inputGammaMatrix, const RenderingData& rendering,
                                const OneOrThree<Lut>& tcComposedInv, Lut3D::Storage& outputLUT);
 
-// As a DNG profile has it: colours in codes become colours in codes, encoded with gamma 2.2. `lookAndToneAmount` says
-// how much of the profile's look and tone curve they get, from 0 to 1. `matrixIn` is for wide-gamut input alone.
+// As a DNG profile has it: linear colours in codes become colours in codes, encoded with gamma 2.2. `lookAndToneAmount`
+// says how much of the profile's look and tone curve they get, from 0 to 1. `matrixIn` is for wide-gamut input alone.
+// Shadows need nodes that lie close together: those of `Lut3D::kNakaRushton`, with which ApplyRenderingLUT.h applies
+// the table.
 template <int Variant>
 void ComputeDCPRenderingLUT_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
                                    const std::optional<RenderingScalesAndColorFilterData>& scalesAndColorFilter,
                                    IsInputInOrvWideGamut isInputInOrvWideGamut, const Matrix33<float>& matrixIn,
                                    const Matrix33<float>& matrixOut, const DCPRenderingData& dcpRenderingData,
                                    float lookAndToneAmount, float gamutSoftness, Lut3D::Storage& outputLUT);
-// The same as an HSV table, with what the profile has of its maps and curves. The record must be there.
+// The same as an HSV table, with what the profile has of its maps and curves. The record must be there. `toneCurves`
+// are the inverse of what `ComputeTC_DCP_throws` makes of the record's curves, which follows when the table is applied.
 template <int Variant>
 void ComputeHSVLUT_DCP_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
                               const Matrix33<float>& matrixIn, const std::unique_ptr<DNGHSV3DLut>& hueSatMap,
@@ -218,11 +230,13 @@ Lut ComputeBrightnessCurve_throws(float brightness);
 template <int Variant>
 Lut ComposeNakaRushtonAndInversionGamma22_throws();
 
-// A DNG profile's curves in a row, without the first one if it is empty; then the inverse of the curve above.
+// For a table of a DNG profile: its curves in a row, without the first one if it is empty; then the inverse of the
+// curve above.
 template <int Variant>
 void ComputeTC_DCP_throws(const Lut& firstCurve, const Lut& secondCurve, Lut& output);
 
-// A tone curve as raw and as JPEG pictures need it, for an exposure in stops.
+// A tone curve as HSV tables of raw and of JPEG pictures need it. The exposure is their `renderingExposure`, and
+// `jpegCurve` the `tcJPEGInv` with which they are applied.
 template <int Variant>
 void ComputeTC_Raw_throws(float exposure, const Lut& toneCurve, Lut& output);
 template <int Variant>

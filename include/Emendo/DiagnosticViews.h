@@ -39,11 +39,12 @@ void GetEffectMask(const ORVImage& mask, ORVImage& output);
 template <int Variant>
 void GetEffectOverlay(const ORVImage& image, const ORVImage& mask, ORVImage& output);
 
-// The same grey everywhere.
+// The same grey everywhere. All of the image must be valid.
 template <int Variant>
 void SetConstantColorMask(unsigned char value, ORVImage& image);
 
-// The green plane of a picture of signed 16-bit codes as a grey one of 8 bits, brightened for a display (gamma 2.2).
+// The green plane of a picture of signed 16-bit codes as a grey one of 8 bits, brightened from linear to display codes
+// (gamma 2.2). All of both images must be valid.
 template <int Variant>
 void ComputeGrayScale(const ORVImage& input, ORVImage& output);
 

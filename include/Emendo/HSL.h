@@ -35,15 +35,17 @@ struct HSLLocalParams {
 
 // Colours get the values that the curves have for their hue before any change. Of the masks, only the shift of the hue
 // is applied. `lightnessChromaFactor` tells how much the lightness of pale colours follows: a colour follows half where
-// its chroma is 1 / (1 + factor).
+// its chroma is 1 / (1 + factor). 2 looks natural, 0 leaves all lightness as it is, and with 10 the noise of pale
+// colours shows.
 template <int Variant>
 void ApplyGlobalHSLAndLocalHueInHCYSpace_throws(const ORVImage& input, const Rect& rect, const Details::PairHC& pair,
                                                 const std::array<std::array<float, 361>, 3>& curves,
                                                 const std::vector<MaskWithParams<HSLLocalParams>>& masks,
                                                 float lightnessChromaFactor, ORVImage& output);
 
-// Colours get the values that the curves have for their hue after all changes before: first `pair`, then the curves,
-// then one mask after the other, with all that it has.
+// The function that most hosts want. Colours get the values that the curves have for their hue after all changes
+// before: first the hue of `pair`, then the curves, then one mask after the other, with all that it has. The saturation
+// of `pair` comes last.
 template <int Variant>
 void ApplyHSLInHCYSpace_throws(const ORVImage& input, const Rect& rect, const Details::PairHC& pair,
                                const std::array<std::array<float, 361>, 3>& curves,

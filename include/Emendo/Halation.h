@@ -12,12 +12,13 @@ namespace Orv::Halation {
 //
 // Whatever is brighter than `threshold`, a part of white, gets a ring of `haloRadius`, blurred with `maskSigma`. The
 // ring takes the colours around it, blurred with `colorSigma`; or, where there is a `hue` from 0 to 360, that one, as
-// bright as the picture times `boost`. `strength` says how much of it is added. All but the sum is computed on a
-// picture that is halved `levels` times, and a `haloRadius` below 2^levels leaves no ring.
+// bright as the picture times `boost`. `strength` says how much of it is added: 2 or 3 with a hue, and 1 without, can
+// be seen well. All but the sum is computed on a picture that is halved `levels` times, and a `haloRadius` below
+// 2^levels leaves no ring.
 //
 // Writes `outputRect` of the output, which must be another image. Beyond `inputRect` its edge is repeated. Throws,
 // before anything is written: std::length_error for negative levels, and std::runtime_error for more than 31, for
-// images of another kind, rectangles outside them and sigmas that aren't finite.
+// images of another kind, rectangles outside them and sigmas of 10^8 pixels or more, counted in the halved picture.
 template <int Variant>
 void ApplyHalation_throws(const ORVImage& input, const Rect& inputRect, const Rect& outputRect, float strength,
                           int haloRadius, float threshold, int levels, std::optional<int> hue, float boost,

@@ -8,7 +8,9 @@
 #include "OrvFramework/Stroke.h"
 
 // Replaces what should not be in a picture. Brush strokes mark a hole, which is filled with a patch: another place of
-// the picture, turned and scaled. A mask is a grey image of 8 bits that holds 0 in the hole and kOutsideHole around it.
+// the picture, which the host chooses, turned and scaled. Its brightness stays, so choose one that matches, and hide
+// the seam: lay the result over the picture through the blurred hole (MaskBlend.h). A mask is a grey image of 8 bits
+// that holds 0 in the hole and kOutsideHole around it.
 //
 // Where a rectangle says what is read of an image, its edge is repeated beyond. A matrix leads from a pixel (x, y) of
 // the output to the position (m[0] * x + m[1] * y + m[2], m[3] * x + m[4] * y + m[5]) in the source; its third row is
@@ -19,9 +21,9 @@ namespace Orv::Inpainting {
 
 inline constexpr std::uint8_t kOutsideHole = 255;
 
-// Draws strokes into a mask, the later over the earlier ones: they add to the hole or take away from it. Writes inside
-// `rect` alone. `reductionFactor` leads from the strokes' thickness to pixels of the mask. A stroke of a thickness that
-// is negative or no number throws; those before it are drawn by then.
+// Draws strokes, each a `BrushStroke`, into a mask, the later over the earlier ones: they add to the hole or take away
+// from it. Writes inside `rect` alone. `reductionFactor` leads from the strokes' thickness to pixels of the mask. A
+// stroke of a thickness that is negative or no number throws; those before it are drawn by then.
 template <int Variant, class Stroke>
 void ConvertPathToLabeledMask(const std::vector<Stroke>& strokes, ORVImage& mask, const Rect& rect,
                               float reductionFactor);

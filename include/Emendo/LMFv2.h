@@ -32,7 +32,9 @@ struct Interpreted {
 namespace ColorSelectivity {
 struct Interpreted {
   std::array<std::int16_t, 3> reference;  // that colour, in codes of the reference image's planes
-  std::array<float, 3> weights;           // of the distances in each plane; at 100 in all, a quarter is left
+  // Of the distances in each plane; at 100 in all, a quarter is left. 0.005 selects similar colours, 0.02 almost equal
+  // ones.
+  std::array<float, 3> weights;
 };
 }  // namespace ColorSelectivity
 
@@ -102,7 +104,7 @@ struct Interpreted {
 };
 }  // namespace Depth
 
-// What is as bright as said, from 0 to 1.
+// What is as bright as said: the mean of its channels, from 0 to 1.
 namespace LuminosityMask {
 struct Interpreted {
   float rangeStart, plateauStart, plateauEnd, rangeEnd;

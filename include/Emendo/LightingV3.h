@@ -19,24 +19,30 @@
 //     for each smoothed luminance
 //
 // or all at once, with or without the exposure that a user sets with masks. Pictures have three planes of signed 16-bit
-// codes, luminances one; 32767 is full scale. A picture may be corrected in place. The functions throw
-// std::runtime_error, before they write anything, for images of another kind, rectangles outside them, missing masks,
-// and tables that they read but that are missing, of another type or too short.
+// codes, luminances one; 32767 is full scale. A whole picture may be corrected in place, but tiles need another output:
+// they read their neighbours as they were. The functions throw std::runtime_error, before they write anything, for
+// images of another kind, rectangles outside them, missing masks, and tables that they read but that are missing, of
+// another type or too short.
 
 namespace Orv::LightingV3 {
 
-// The tone chain of a picture, for exposures. The float tables hold the value at each code from 0 to 32767, and are
-// read between them.
+// The tone chain of a linear picture, for exposures: how its codes become those of a display, on which shadows and
+// lights are set. The float tables hold the value at each code from 0 to 32767, and are read between them.
 struct ApplyData_Pix {
   // Exposures are in stops. Otherwise they are steps of a gentler scale, on which 4 stands for a factor of 4.3, and act
   // on the picture with its contrast. On both scales a pixel gets from -4 to 4 in all.
   bool photographicExposure{};
   std::array<float, 3> luminanceWeights{};  // of red, green and blue
-  Lut composedLuminanceLUT;                 // 32768 int codes
-  float gainScale = 1;                      // above 0; the higher above 1, the later a dark exposure dims white too
-  Lut inverseFakeISOGainLUT;                // may be empty
-  Lut bodyTCLUT, inverseBodyTCLUT;          // the tone curve and back
-  Lut contrastLUT, inverseContrastLUT;      // not read with `photographicExposure`
+  // From the picture's luminance to that of the display: the curve of `bodyTCLUT` in 32768 ints. Hosts that do more put
+  // it in as well: `inverseContrastLUT`, where it is read, and the gain that `inverseFakeISOGainLUT` takes back come
+  // before that curve, automatic lighting comes after it.
+  Lut composedLuminanceLUT;
+  // Above 0, as a rule 1: white then stays white down to -2 stops, and is darkened like all else from -4 on. Each
+  // doubling moves both by a stop. It is for stops alone.
+  float gainScale = 1;
+  Lut inverseFakeISOGainLUT{};              // may be empty
+  Lut bodyTCLUT, inverseBodyTCLUT;          // from linear codes to those of the display, and back
+  Lut contrastLUT{}, inverseContrastLUT{};  // not read with `photographicExposure`
 };
 
 // The whole correction. The luminance is computed on `inROI`, the result on `outROI`; `inROI` should hold what
@@ -49,8 +55,10 @@ void ApplyGlobalLightingV3_throws(const ORVImage& input, const Rect& inROI, cons
                                   int radius, const float* gainLUT, const short* preGainLUT, const short* postGainLUT,
                                   LightingV3Mask& lightingMask, ORVImage& output);
 
-// The same with an exposure, and with masks that each add their own amount to it. For the tables see
-// `ComputeLuminanceWithoutLocalSelectiveTone_throws` and `ComputeGainAndApplyToImage_throws`.
+// The same for a linear picture, which stays linear, with an exposure and with masks that each add their own amount to
+// it. `forwardOutputLUT` is what the user does to shadows and lights: a float curve on codes of the display.
+// `backwardInputLUT` is its inverse. `inverseAutoLightingLUT` takes back the automatic lighting in
+// `composedLuminanceLUT`; where there is none, entry i is i.
 template <int Variant>
 void ApplyExposureAndGlobalSelectiveTone_throws(const ORVImage& input, const Rect& inROI, const Rect& outROI,
                                                 const std::vector<MaskWithParams<float>>& masks,
@@ -73,8 +81,9 @@ void ComputeLuminanceWithoutLocalSelectiveTone_throws(const ORVImage& input, con
                                                       const ApplyData_Pix& applyData, ORVImage& output);
 
 // Smooths a luminance and keeps its edges; the result lies between 0 and 32767. `radius` is in pixels, from 0, and
-// counts as 192 above that. Beyond 12 the filter works on a smaller copy, so 12 takes the longest. Nothing outside
-// `validRect` of the input is read: its edge is repeated. The output must be another image.
+// counts as 192 above that; a fiftieth of the picture's longer side is a good start. Beyond 12 the filter works on a
+// smaller copy, so 12 takes the longest. Nothing outside `validRect` of the input is read: its edge is repeated. The
+// output must be another image.
 template <int Variant>
 void ApplyFastGuidedFilterWithBlur_throws(const ORVImage& image, const Rect& validRect, int radius, ORVImage& output,
                                           const Rect& outputRect);

@@ -32,7 +32,7 @@ void NormalizeAndPadZero_throws(const ORVImage& input, ORVImage& output);
 template <int Variant>
 void NormalizeImage(const ORVImage& input, ORVImage& output);
 
-// Adds up what the heat maps hold above 0, for the network that makes the matte.
+// Adds up what the heat maps hold above 0, for the network that makes the matte. The output may be one of them.
 template <int Variant>
 void AccumulateSAMHeatMapsForMatting(const std::vector<std::reference_wrapper<const PixelData>>& samHeatMaps,
                                      PixelData& out);

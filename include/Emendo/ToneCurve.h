@@ -12,8 +12,9 @@
 // Contrast and tone curves for RGB planes of signed 16-bit codes.
 //
 // A channel's curve is a table of at least 32768 signed 16-bit codes, one for each code; an empty one leaves its
-// channel alone, and so does a missing set of curves. Codes outside are those of the table's ends. Only the output's
-// rectangle is written. The output may be the input where both rectangles are the same.
+// channel alone, and so does a missing set of curves. Codes outside are those of the table's ends. `rect` is what is
+// read, and `outputRect` what is written; without one, `rect` is both. The output may be the input where both are the
+// same.
 //
 // All throw std::runtime_error, before anything is written, for images of another kind, rectangles outside them, tables
 // of another type or too short, and masks that are missing or no floats. Those with histograms add every pixel to them,

@@ -16,9 +16,10 @@ namespace Orv::UnsharpMask {
 // `threshold` (in steps of 1/255 of white) is taken for noise and left alone, unless the amount is negative. The
 // amounts of the masks add up, and count everywhere.
 //
-// Nothing outside `inputRect` is read: its edge is repeated. What is needed of it is what `InflateROIForBlurMultiscale`
-// (BlurMultiscale.h) names for the larger sigma. The output must be another image. Throws std::runtime_error, before
-// anything is written, for images of another kind, rectangles outside them, missing masks and a sigma of 10^8 or more.
+// Nothing outside `inputRect` is read: its edge is repeated. An output needs what `InflateROIForBlurMultiscale`
+// (BlurMultiscale.h) names for its rectangle; with two sigmas the rectangle around both answers, since that for the
+// smaller one may reach further. The output must be another image. Throws std::runtime_error, before anything is
+// written, for images of another kind, rectangles outside them, missing masks and a sigma of 10^8 or more.
 template <int Variant>
 void ApplyUnsharpMask(const ORVImage& input, bool isGlobalUSM, float globalSigma, float localSigma, float globalAmount,
                       float cornerAmountOffset, float threshold, const std::vector<MaskWithParams<float>>& masks,

@@ -12,14 +12,15 @@
 
 namespace Orv::Vignetting {
 
-// The gain at each distance from the centre, from 0 to `radius` in 1023 steps, and the last one again. The light that
-// the lens lets through, from 0 to 1, goes through the tone table, of 32769 entries, first.
+// The gain at each distance from the centre, from 0 to `radius`, as a rule that of the corners, in 1023 steps, and the
+// last one again. The light that the lens lets through, from 0 to 1, goes through the tone table first: 32769 entries,
+// of which entry i is i for gains of linear codes.
 template <int Variant>
 Lut ComputeAmplificationLUT_throws(const VignettingData& vignettingData, float radius, const Lut& toneTable);
 
 // Multiplies each pixel by the gain at its distance from the centre, in pixels, but by no more than the ceiling for its
-// brightest channel, in 127 steps from black to white (129 entries). Unless the picture is `linear`, its codes go
-// through `inputToneTable` before and through `outputToneTable` after, of 32769 entries each.
+// brightest channel, in 127 steps from black to white (129 entries). Unless the picture is `linear`, `inputToneTable`
+// makes its codes linear before, and `outputToneTable` takes them back after, of 32769 entries each.
 template <int Variant>
 void CorrectVignetting_throws(const ORVImage& input, const Lut& amplification, const Lut& ceiling,
                               const VecBase2D_T<float, Orv::Details::PointTag>& centre, float radius, bool linear,

@@ -9,7 +9,8 @@
 namespace Orv {
 namespace Lut3D {
 
-// Where a table's nodes lie: uniform in code value, or for every other number uniform in Naka-Rushton space.
+// Where a table's nodes lie: uniform in code value, or for every other number uniform in Naka-Rushton space. There node
+// k of 0 to 63 stands for y / (11 - 10 y) of white, with y = k / 63.
 enum Sampling : int { kUniform = 0, kNakaRushton = 1 };
 
 // A lattice of cells with some floats each, 0 at first. Cell (i, j, k) starts at float

@@ -15,7 +15,8 @@ enum SampleType : int {
   kSampleType32f = 7
 };
 
-// Codes without a name exist: 5 and 6 have four planes; 8 interleaves two channels, 9 and 10 three, 11 to 15 four.
+// Codes without a name exist: 5 and 6 have four planes; 8 interleaves two channels, 9 and 10 red, green and blue, 11 to
+// 15 four.
 enum SampleLayout : int {
   kSampleLayoutY = 1,
   kSampleLayoutYA_Planar = 2,
