@@ -17,7 +17,7 @@
 #include "OrvFramework/Mask.h"
 
 // What every host writes around the corrections, for you to take over: images and their rows, pictures from bytes and
-// back, masks, tables, and a loop over tiles on all cores.
+// back, masks, tables, a loop over tiles on all cores, and what masks know of colours.
 
 // ---- Images ---------------------------------------------------------------------------------------------------------
 
@@ -129,9 +129,7 @@ inline std::vector<std::uint8_t> ToBytes(const ORVImage& picture) {
 // A mask that holds value(x, y) inside its valid rect, or the same value everywhere.
 template <class Value>
 std::shared_ptr<Orv::RasterizedMask> MakeMask(const Orv::Rect& validRect, float outsideValue, const Value& value) {
-  const auto mask = std::make_shared<Orv::RasterizedMask>(outsideValue);
-  if (!ORVImage_Create(&mask->image, 0, 0, Orv::kSampleType32f, Orv::kSampleLayoutY, &validRect))
-    throw std::runtime_error("No memory for a mask");
+  const auto mask = std::make_shared<Orv::RasterizedMask>(outsideValue, MakeGrey(validRect, Orv::kSampleType32f));
   Fill(mask->image, [&](int x, int y, int) { return value(x, y); });
   return mask;
 }
@@ -149,15 +147,15 @@ Orv::Lut MakeTable(int size, const Function& function) {
 
 // ---- Tiles ----------------------------------------------------------------------------------------------------------
 
-// Calls a function with each tile of a rectangle, on all cores. What it throws passes to the caller.
+// Calls a function with each tile of a rectangle, on all cores. What it throws passes to the caller. Corrections that
+// read far around want larger tiles.
 template <class Function>
-void ForEachTile(const Orv::Rect& rect, const Function& function) {
-  constexpr int kSide = 512;
-  const int columns = (rect.GetWidth() + kSide - 1) / kSide, rows = (rect.GetHeight() + kSide - 1) / kSide;
+void ForEachTile(const Orv::Rect& rect, const Function& function, int side = 512) {
+  const int columns = (rect.GetWidth() + side - 1) / side, rows = (rect.GetHeight() + side - 1) / side;
   std::atomic<int> next = 0;
   const auto work = [&] {
     for (int i = next++; i < columns * rows; i = next++) {
-      const Orv::Rect tile(rect.GetLeft() + i % columns * kSide, rect.GetTop() + i / columns * kSide, kSide, kSide);
+      const Orv::Rect tile(rect.GetLeft() + i % columns * side, rect.GetTop() + i / columns * side, side, side);
       function(tile.GetIntersection(rect));
     }
   };
@@ -166,4 +164,24 @@ void ForEachTile(const Orv::Rect& rect, const Function& function) {
     others.push_back(std::async(std::launch::async, work));
   work();
   for (std::future<void>& other : others) other.get();
+}
+
+// What the masks of LMFv2.h know of a picture's colours: the mean of the channels, half of blue minus green, and half
+// of red minus green.
+inline std::shared_ptr<ConvertedImageData> MakeReference(const ORVImage& picture) {
+  const auto image = std::make_shared<ORVImage>(MakeColour(picture.GetValidRect()));
+  ForEachTile(picture.GetValidRect(), [&](const Orv::Rect& tile) {
+    for (int y = tile.GetTop(); y <= tile.GetBottom(); ++y) {
+      const auto from = [&](int plane) { return Row<std::int16_t>(picture, y, plane); };
+      const auto to = [&](int plane) { return Row<std::int16_t>(*image, y, plane); };
+      const std::int16_t *const red = from(0), *const green = from(1), *const blue = from(2);
+      std::int16_t *const mean = to(0), *const blueMinusGreen = to(1), *const redMinusGreen = to(2);
+      for (int x = tile.GetLeft(); x <= tile.GetRight(); ++x) {
+        mean[x] = std::int16_t((red[x] + green[x] + blue[x]) / 3);
+        blueMinusGreen[x] = std::int16_t((blue[x] - green[x]) / 2);
+        redMinusGreen[x] = std::int16_t((red[x] - green[x]) / 2);
+      }
+    }
+  });
+  return std::make_shared<ConvertedImageData>(image, 0);
 }

@@ -31,16 +31,6 @@ void SharpenForPrint(const ORVImage& input, ORVImage& output) {
   });
 }
 
-// Mean, half of blue minus green, and half of red minus green.
-std::shared_ptr<ConvertedImageData> MakeReference(ORVImage picture) {
-  const auto image = std::make_shared<ORVImage>(MakeColour(picture.GetValidRect()));
-  Fill(*image, [&](int x, int y, int channel) {
-    const int r = At<short>(picture, x, y, 0), g = At<short>(picture, x, y, 1), b = At<short>(picture, x, y, 2);
-    return channel == 0 ? (r + g + b) / 3 : channel == 1 ? (b - g) / 2 : (r - g) / 2;
-  });
-  return std::make_shared<ConvertedImageData>(image, 0);
-}
-
 void PaintMasks(const ORVImage& input, ORVImage& output) {
   using namespace Orv::LMFv2;
   constexpr Blend::Interpreted add{.target = 1, .invert = false, .opacity = 1};

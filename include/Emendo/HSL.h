@@ -45,7 +45,8 @@ void ApplyGlobalHSLAndLocalHueInHCYSpace_throws(const ORVImage& input, const Rec
 
 // The function that most hosts want. Colours get the values that the curves have for their hue after all changes
 // before: first the hue of `pair`, then the curves, then one mask after the other, with all that it has. The saturation
-// of `pair` comes last.
+// of `pair` comes last: -1 makes a picture black and white, and the curve of the lightness then acts like a colour
+// filter before the lens.
 template <int Variant>
 void ApplyHSLInHCYSpace_throws(const ORVImage& input, const Rect& rect, const Details::PairHC& pair,
                                const std::array<std::array<float, 361>, 3>& curves,

@@ -46,9 +46,10 @@ struct ApplyData_Pix {
 };
 
 // The whole correction. The luminance is computed on `inROI`, the result on `outROI`; `inROI` should hold what
-// `GetInputROIForFastGuidedFilter_throws` names, as far as the picture reaches. The tile images of `lightingMask`
-// get the luminance and the smoothed one on `outROI`, also if a later step fails: both must be there, with signed
-// 16-bit codes, and reach that far. For the tables see `ApplyGain_throws` and `ComputeLuminanceAndApplyTC_throws`.
+// `GetInputROIForFastGuidedFilter_throws` names, as far as the picture reaches: with the whole picture, tiles come out
+// the same and take several times as long. The tile images of `lightingMask` get the luminance and the smoothed one on
+// `outROI`, also if a later step fails: both must be there, with signed 16-bit codes, and reach that far. All tiles may
+// share them. For the tables see `ApplyGain_throws` and `ComputeLuminanceAndApplyTC_throws`.
 template <int Variant>
 void ApplyGlobalLightingV3_throws(const ORVImage& input, const Rect& inROI, const Rect& outROI,
                                   const std::array<float, 3>& luminanceWeights, const int* composedLuminanceLUT,
@@ -58,7 +59,9 @@ void ApplyGlobalLightingV3_throws(const ORVImage& input, const Rect& inROI, cons
 // The same for a linear picture, which stays linear, with an exposure and with masks that each add their own amount to
 // it. `forwardOutputLUT` is what the user does to shadows and lights: a float curve on codes of the display.
 // `backwardInputLUT` is its inverse. `inverseAutoLightingLUT` takes back the automatic lighting in
-// `composedLuminanceLUT`; where there is none, entry i is i.
+// `composedLuminanceLUT`. Where there is nothing to do, entry i of these three is i: then exposures alone are left.
+// Highlights are compressed, not clipped, so pass the exposure and all masks in one call: a second one can't bring back
+// the colours that they have lost.
 template <int Variant>
 void ApplyExposureAndGlobalSelectiveTone_throws(const ORVImage& input, const Rect& inROI, const Rect& outROI,
                                                 const std::vector<MaskWithParams<float>>& masks,

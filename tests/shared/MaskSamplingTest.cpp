@@ -15,7 +15,9 @@ template <class Batch>
 void ReadsSamplesInsideAndTheOutsideValueElsewhere() {
   for (const Orv::Rect valid : {Orv::Rect(-5, 2, 90, 3), Orv::Rect(10, 1, 5, 1), Orv::Rect(40, -3, 64, 9),
                                 Orv::Rect(3, 3, 0, 2), Orv::Rect(3, 3, 7, -1)}) {
-    const auto mask = MakeMask(valid, -0.25f, [](int x, int y) { return x + 100 * y; });
+    const auto mask = std::make_shared<Orv::RasterizedMask>(-0.25f);
+    ASSERT_TRUE(ORVImage_Create(&mask->image, 0, 0, Orv::kSampleType32f, Orv::kSampleLayoutY, &valid));
+    Fill(mask->image, [](int x, int y, int) { return x + 100 * y; });
     Plane<float> out({-20, -2, 101, 7});
     const auto values = Pix::Generate<Batch>([mask = Orv::MaskSampler(mask)](const auto& at) { return mask(at); });
     Pix::ProcessRegion(values, out.Destination());
