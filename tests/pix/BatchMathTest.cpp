@@ -95,9 +95,9 @@ TEST(BatchMath, BinaryLogarithmsAreExactToTheLastBit) {
   for (int i = 0; i < std::ssize(cases); ++i) EXPECT_TRUE(Same(logarithms[i], cases[i].second)) << cases[i].first;
 
   for (float exponent = -124.9f; exponent < 125; exponent += 0.37f) {
-    const F16 half = HalfOfExp2(F16(exponent));
-    EXPECT_NEAR(half[7] / std::exp2(exponent), 0.5, 5e-7);
-    EXPECT_EQ(EndLog2(half, BeginLog2(half))[7], Log2(half)[7]);
+    const F16 power = Exp2(F16(exponent));
+    EXPECT_NEAR(power[7] / std::exp2(exponent), 1, 1e-6);
+    EXPECT_EQ(Log2OfNormal(power)[7], Log2(power)[7]);
   }
 }
 

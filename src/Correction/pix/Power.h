@@ -31,21 +31,16 @@ Parts<B> SplitNormal(const B& x) {
   return {steps >> 23, std::bit_cast<B>(bits - (steps & kExponent)) - 1.f};
 }
 
-template <class B>
-B Divide(const Parts<B>& x) {
-  return x.f / (2.f + x.f);
-}
-
-// ln(1 + f) = f - halfSquare + s * rest, where s is the quotient above.
+// ln(1 + f) = f - halfSquare + s * rest, where s = f / (2 + f).
 template <class B>
 struct Logarithm {
   B exponent, f, halfSquare, s, rest;
 };
 
 template <class B>
-Logarithm<B> TakeLogarithm(const Parts<B>& x, const B& s) {
+Logarithm<B> TakeLogarithm(const Parts<B>& x) {
   const auto& [exponent, f] = x;
-  const B z = s * s, w = z * z;
+  const B s = f / (2.f + f), z = s * s, w = z * z;
   const B odd = z * Fma(w, 0.284987867f, 0.666666627f);
   const B even = w * Fma(w, 0.242790788f, 0.400009722f);
   const B halfSquare = 0.5f * f * f;
@@ -57,7 +52,7 @@ Logarithm<B> TakeLogarithm(const B& x) {
   const typename B::Mask isSubnormal = x < std::numeric_limits<float>::min();
   Parts<B> parts = SplitNormal(Select(isSubnormal, x * 0x1p23f, x));
   parts.exponent = parts.exponent - (isSubnormal & 23);
-  return TakeLogarithm(parts, Divide(parts));
+  return TakeLogarithm(parts);
 }
 
 template <class B>
@@ -120,8 +115,7 @@ Batch<float, R, 8> Pow(const Batch<float, R, 8>& x, const std::type_identity_t<B
 template <int R>
 Batch<float, R, 8> PowOfNormal(const Batch<float, R, 8>& x, const std::type_identity_t<Batch<float, R, 8>>& y) {
   using namespace Detail;
-  const auto parts = SplitNormal(x);
-  return ExpOfSmall(ToBaseE(TakeLogarithm(parts, Divide(parts))) * y);
+  return ExpOfSmall(ToBaseE(TakeLogarithm(SplitNormal(x))) * y);
 }
 
 template <int R>
@@ -132,28 +126,24 @@ Batch<float, R, 8> Log2(const Batch<float, R, 8>& x) {
   return Select(x == 0.f, B(-kInfinity), Select(x > 0.f, Select(x == kInfinity, x, log), kNotANumber));
 }
 
-// The same in less time, for positive normal numbers alone, and in two steps for loops of their own: the second takes
-// the result of the first.
+// The same in less time, for positive normal numbers alone.
 template <int R>
-Batch<float, R, 8> BeginLog2(const Batch<float, R, 8>& x) {
-  return Detail::Divide(Detail::SplitNormal(x));
-}
-template <int R>
-Batch<float, R, 8> EndLog2(const Batch<float, R, 8>& x, const Batch<float, R, 8>& begun) {
-  return Detail::ToBase2(Detail::TakeLogarithm(Detail::SplitNormal(x), begun));
+Batch<float, R, 8> Log2OfNormal(const Batch<float, R, 8>& x) {
+  using namespace Detail;
+  return ToBase2(TakeLogarithm(SplitNormal(x)));
 }
 
-// Half of 2 to the power y, for |y| below 125.
+// 2 to the power y, for |y| below 126.
 template <int R>
-Batch<float, R, 8> HalfOfExp2(const Batch<float, R, 8>& y) {
+Batch<float, R, 8> Exp2(const Batch<float, R, 8>& y) {
   using B = Batch<float, R, 8>;
   constexpr float kRound = 0x1.8p23f;  // added, it leaves the nearest integer in the low bits
   const B n = y + kRound, f = y - (n - kRound);
-  B p = Fma(f, 0.5f * 0.00015524315f, 0.5f * 0.0013433127f);
-  p = Fma(f, p, 0.5f * 0.009617837f);
-  p = Fma(f, p, 0.5f * 0.055502813f);
-  p = Fma(f, p, 0.5f * 0.24022652f);
-  const B power = Fma(p, f * f, f * (0.5f * 0.6931472f)) + 0.5f;
+  B p = Fma(f, 0.00015524315f, 0.0013433127f);
+  p = Fma(f, p, 0.009617837f);
+  p = Fma(f, p, 0.055502813f);
+  p = Fma(f, p, 0.24022652f);
+  const B power = Fma(p, f * f, f * 0.6931472f) + 1.f;
   using Int = typename B::Mask;
   return std::bit_cast<B>(std::bit_cast<Int>(power) + (std::bit_cast<Int>(n) << 23));
 }
