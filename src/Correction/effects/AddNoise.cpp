@@ -16,7 +16,7 @@ namespace Orv::AddNoise {
 
 namespace {
 
-using Pix::F16;
+using Pix::F16, Pix::FloatLink, Pix::MakeLink;
 using Color = Pix::RGB<F16>;
 using Pix::Toolbox::Axis;
 
@@ -59,21 +59,16 @@ auto UpscaleNoiseMap(const Source& map, IsHalfPixelShift horizontalShift, IsHalf
   return Pix::MakeLink(Double<Axis::kHorizontal>(Double<Axis::kVertical>(map, verticalShift), horizontalShift));
 }
 
-Color AddToAll(const Color& color, const F16& noise) { return Clamp(color + noise, 0.f, kWhite<>); }
-
-// The same as whole numbers, which takes less time. Storing them limits them to white.
-Pix::RGB<Pix::I16> AddToCodes(const Color& color, const F16& noise) {
-  const F16 limited = Min(F16(65536.f), noise);  // the sum must fit into 32 bits
-  const auto add = [&](const F16& value) { return Max(ConvertToInt(value + limited), 0); };
-  return {add(color[0]), add(color[1]), add(color[2])};
-}
-
 // How much luminance noise a pixel takes: all from a code of 500 on, and 0.4 in black.
 F16 WeightInShadows(const Color& color) {
   const F16 sum = color[0] + color[1] + color[2];
   if (All(sum >= 1500.f)) return 1.f;
   const F16 mean = Max(sum / 3.f, 0.f);
   return Select(mean < 500.f, mean * 0.6f * 0.002f + 0.4f, 1.f);
+}
+
+Color AddLuminanceNoise(const Color& color, const F16& noise, const F16& intensity) {
+  return Clamp(color + WeightInShadows(color) * intensity * noise, 0.f, kWhite<>);
 }
 
 Color AddChrominanceNoise(const Color& color, const Color& noise, const ChrominanceNoiseParams& params) {
@@ -102,68 +97,63 @@ void ApplyNoiseMapsAndDesaturate_throws(const ORVImage& in, const std::optional<
                                         const Rect& chrominanceRect, const Rect& outRect, ORVImage& out) {
   const auto source = Pix::Planes<const std::int16_t>(in, inRect);
   const auto luminanceNoise = Pix::Grey<const std::int16_t>(luminanceNoiseMap, outRect);
-  // What is not asked for is an empty list.
-  std::vector<Pix::FloatLink<3>> chrominanceNoise;
+  FloatLink<3> chrominanceNoise;
   if (chrominanceNoiseMap) {
     const auto map = Pix::Planes<const std::int16_t>(*chrominanceNoiseMap, chrominanceRect);
     if (chrominanceParams)
-      chrominanceNoise.push_back(
-          UpscaleNoiseMap(map, chrominanceParams->horizontalShift, chrominanceParams->verticalShift));
+      chrominanceNoise = UpscaleNoiseMap(map, chrominanceParams->horizontalShift, chrominanceParams->verticalShift);
   }
   const auto destination = Pix::Planes<std::int16_t>(out, outRect);
   PRECONDITION((chrominanceNoiseMap || !chrominanceParams) && "Missing chrominance noise map.");
-  std::vector<std::decay_t<decltype(luminanceNoise)>> vignetting;
+  auto vignetting = luminanceNoise;  // stands in for a map that isn't read
   std::optional<FloatTable> noiseCurve, saturation;
   if (vignettingParams) {
     PRECONDITION(vignettingParams->map != nullptr && "Missing vignetting map.");
-    vignetting.push_back(Pix::Grey<const std::int16_t>(*vignettingParams->map, vignettingParams->mapRect));
+    vignetting = Pix::Grey<const std::int16_t>(*vignettingParams->map, vignettingParams->mapRect);
     noiseCurve.emplace(vignettingParams->curve, 32767);
   }
   if (desaturationLut) saturation.emplace(*desaturationLut);
-  std::vector<decltype(ApplyMedianFilter(source, 1))> medians;
-  if (medianParams) medians.push_back(ApplyMedianFilter(source, medianParams->radius));
   const auto intensities = SampleMasks(masks);
 
-  const float gain = luminanceParams.gain.value_or(1.f);
-  // A strength beyond its range may give colours that no code can hold.
-  const bool hasCodes = !medianParams || (medianParams->strength >= 0 && medianParams->strength <= 1);
-  // Luminance noise alone, the same everywhere: among the other stages it would take half as long again.
-  if (hasCodes && intensities.empty() && !vignettingParams && !chrominanceParams && !saturation) {
-    const auto layOver = [&](const auto& picture, const auto& smoothen) {
-      const auto addNoise = [=, intensity = luminanceParams.intensity](const auto& at) {
-        const Color original = smoothen(Plane<0>(at));
-        return AddToCodes(original, WeightInShadows(original) * intensity * (Plane<1>(at) * gain));
-      };
-      Pix::ProcessRegion(Pix::Kernel<F16>(Pix::Zip(picture, luminanceNoise), addNoise), destination);
-    };
-    if (!medianParams) return layOver(source, [](const Color& color) { return color; });
-    // Reading the picture fetches its next rows, which the median will need: also at full strength.
-    const auto both = Pix::Zip(source, medians[0]);
-    if (medianParams->strength == 1) return layOver(both, [](const auto& colors) { return colors[1]; });
-    return layOver(
-        both, [strength = medianParams->strength](const auto& colors) { return Lerp(strength, colors[0], colors[1]); });
-  }
-
-  enum { kPicture, kMedian, kLuminanceNoise, kVignetting, kChrominanceNoise };
-  const auto input =
-      Pix::Zip(source, Pix::Zip(medians), luminanceNoise, Pix::Zip(vignetting), Pix::Zip(chrominanceNoise));
-  // Inlined: called for each batch, it would take a sixth longer.
-  const auto addNoise = [=, &intensities](const auto& at) __attribute__((always_inline)) {
-    Color original = Plane<kPicture>(at);
-    if (medianParams) original = Lerp(medianParams->strength, original, Plane<kMedian>(at)(0));
-    F16 intensity = luminanceParams.intensity;
-    for (const auto& [mask, ownIntensity] : intensities) intensity = Lerp(mask(at), intensity, ownIntensity);
-    F16 noise = Plane<kLuminanceNoise>(at) * gain;
-    if (vignettingParams) {
-      const FloatTable& curve = *noiseCurve;
-      const F16& green = original[1];
-      noise = noise * curve(green) / curve(vignettingParams->amplitude * green / Plane<kVignetting>(at)(0));
-    }
-    Color color = AddToAll(original, WeightInShadows(original) * intensity * noise);
-    if (chrominanceParams) color = AddChrominanceNoise(color, Plane<kChrominanceNoise>(at)(0), *chrominanceParams);
-    return saturation ? Desaturate(color, *saturation) : color;
+  // What is asked for beside luminance noise follows in nodes of its own.
+  const auto finish = [&](const auto& noisy) {
+    if (!chrominanceParams && !saturation) return Pix::ProcessRegion(noisy, destination);
+    FloatLink<3> picture = MakeLink(noisy);
+    if (chrominanceParams)
+      picture =
+          MakeLink(Pix::Kernel<F16>(Pix::Zip(picture, chrominanceNoise), [params = *chrominanceParams](const auto& at) {
+            return AddChrominanceNoise(Plane<0>(at), Plane<1>(at), params);
+          }));
+    if (saturation)
+      picture = MakeLink(
+          Pix::Kernel<F16>(picture, [table = *saturation](const auto& at) { return Desaturate(at(), table); }));
+    Pix::ProcessRegion(picture, destination);
   };
-  Pix::ProcessRegion(Pix::Kernel<F16>(input, addNoise), destination);
+  const auto addNoise = [&, gain = luminanceParams.gain.value_or(1.f),
+                         intensity = luminanceParams.intensity](const auto& original) {
+    if (!vignettingParams && intensities.empty())  // the same everywhere, which is far quicker
+      return finish(Pix::Kernel<F16>(Pix::Zip(original, luminanceNoise), [=](const auto& at) {
+        return AddLuminanceNoise(Plane<0>(at), Plane<1>(at) * gain, intensity);
+      }));
+    finish(Pix::Kernel<F16>(
+        Pix::Zip(original, luminanceNoise, vignetting), [=, &intensities, &noiseCurve](const auto& at) {
+          const Color color = Plane<0>(at);
+          F16 noise = Plane<1>(at) * gain, local = intensity;
+          if (vignettingParams) {
+            const FloatTable& curve = *noiseCurve;
+            noise = noise * curve(color[1]) / curve(vignettingParams->amplitude * color[1] / Plane<2>(at));
+          }
+          for (const auto& [mask, own] : intensities) local = Lerp(mask(at), local, own);
+          return AddLuminanceNoise(color, noise, local);
+        }));
+  };
+  if (!medianParams) return addNoise(source);
+  const auto median = ApplyMedianFilter(source, medianParams->radius);
+  if (medianParams->strength == 1) return addNoise(median);
+  addNoise(Pix::Kernel<F16>(Pix::Zip(source, median), [strength = medianParams->strength](const auto& at) {
+    const auto [color, smoothed] = at();
+    return Lerp(strength, color, smoothed);
+  }));
 }
 
 template <int Variant>
