@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pix/Batch.h"
+#include "pix/BatchMath.h"
 #include "shared/Codes.h"
 
 // A hazy picture is a mixture of the clear scene and the air light.
@@ -8,19 +8,13 @@
 namespace Orv::HazeRemoval {
 
 using Pix::F16;
+using Color = Pix::RGB<F16>;
 
-inline F16 Luminance(const F16& r, const F16& g, const F16& b) { return 0.3f * r + 0.6f * g + 0.1f * b; }
+inline F16 Luminance(const Color& color) { return 0.3f * color[0] + 0.6f * color[1] + 0.1f * color[2]; }
 
 // Takes nine tenths of the haze away; `haze` is the part of the air light in the mixture.
-class Clearing {
- public:
-  explicit Clearing(const F16& haze) : gain_(1.f / (1.f - haze * 0.9f)) {}
-  F16 operator()(const F16& value, const F16& airLight) const {
-    return Clamp((value - airLight) * gain_ + airLight, 0.f, 1.f);
-  }
-
- private:
-  F16 gain_;
-};
+inline Color Clear(const Color& color, const F16& haze, const Color& airLight) {
+  return Clamp(1.f / (1.f - haze * 0.9f) * (color - airLight) + airLight, 0.f, 1.f);
+}
 
 }  // namespace Orv::HazeRemoval

@@ -96,26 +96,18 @@ void ApplyHazeRemoval_throws(const std::vector<MaskWithParams<float>>& masks, co
   };
 
   const auto cleared = Pix::Kernel<F16>(Pix::Zip(picture, haze), [=](const auto& at) {
-    const auto [codes, darkness] = at();
-    const auto [codeR, codeG, codeB] = codes;
-    const F16 r = codeR * kPerCode, g = codeG * kPerCode, b = codeB * kPerCode;
-
-    const Clearing clear(darkness);
-    const F16 clearR = clear(r, lights[0](r)), clearG = clear(g, lights[1](g)), clearB = clear(b, lights[2](b));
+    const Color color = kPerCode * Plane<0>(at);
+    const Color clear = Clear(color, Plane<1>(at), {lights[0](color[0]), lights[1](color[1]), lights[2](color[2])});
 
     // The change of luminance, which fades out in the brightest quarter.
-    const F16 ratio = Luminance(clearR, clearG, clearB) / Max(Luminance(r, g, b), kPerCode);
-    const F16 highlight = Max(Max(r, g), b) * 4.f - 3.f;
+    const F16 ratio = Luminance(clear) / Max(Luminance(color), kPerCode), highlight = Highest(color) * 4.f - 3.f;
     const F16 change = Select(highlight > 0.f, (1.f - highlight * highlight) * (ratio - 1.f) + 1.f, ratio);
 
     // Half of the result keeps the picture's colours.
-    const F16 amount = strength(at);
-    const auto finish = [&](const F16& value, const F16& clearValue) {
-      const F16 mean = (change * value + clearValue) * 0.5f;
-      const F16 bright = luminanceDecay * mean / ((luminanceDecay - 1.f) * mean + 1.f);
-      return ((bright - value) * amount + value) * kWhite<>;
-    };
-    return std::array{finish(r, clearR), finish(g, clearG), finish(b, clearB)};
+    const Color bright = PerChannel(0.5f * (change * color + clear), [luminanceDecay](const F16& mean) {
+      return luminanceDecay * mean / ((luminanceDecay - 1.f) * mean + 1.f);
+    });
+    return kWhite<> * Lerp(strength(at), color, bright);
   });
   Pix::ProcessRegion(cleared, destination);
 }

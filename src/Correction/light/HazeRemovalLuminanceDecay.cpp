@@ -35,24 +35,21 @@ struct Luminances {
 // Of the pixels of a band before and after clearing, which brightens none of them.
 Luminances SumLuminances(const ORVImage& image, const ORVImage& darkChannel, const Rect& band,
                          const std::array<float, 3>& airLight) {
-  const auto colours = Pix::Planes<const std::int16_t>(image, band);
+  const auto picture = Pix::Planes<const std::int16_t>(image, band);
   const auto haze = Pix::Grey<const std::int16_t>(darkChannel, band);
-  const auto luminances = Pix::Kernel<F16>(Pix::Zip(colours, haze), [airLight](const auto& at) {
-    const auto [codes, darkCode] = at();
-    const auto [codeR, codeG, codeB] = codes;
-    const F16 r = codeR * kPerCode, g = codeG * kPerCode, b = codeB * kPerCode;
-    const Clearing clear(darkCode * kPerCode);
-    const F16 luminance = Luminance(r, g, b);
-    const F16 cleared = Luminance(clear(r, airLight[0]), clear(g, airLight[1]), clear(b, airLight[2]));
-    return std::array{luminance, Min(cleared, luminance)};
+  const Color light{airLight[0], airLight[1], airLight[2]};
+  const auto luminances = Pix::Kernel<F16>(Pix::Zip(picture, haze), [light](const auto& at) {
+    const Color color = kPerCode * Plane<0>(at);
+    const F16 luminance = Luminance(color);
+    return std::array{luminance, Min(Luminance(Clear(color, Plane<1>(at) * kPerCode, light)), luminance)};
   });
 
   Luminances sums;
   const Pix::Region region = Pix::ToRegion(band);
   const auto sink = Pix::Sink<float>(region, [&sums](const auto& at) {
-    const auto [picture, cleared] = at();
-    sums.picture.Add(picture);
-    sums.cleared.Add(cleared);
+    const auto [before, after] = at();
+    sums.picture.Add(before);
+    sums.cleared.Add(after);
   });
   Pix::ProcessRegion(luminances, sink);
   return sums;

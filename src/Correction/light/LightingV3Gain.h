@@ -46,9 +46,7 @@ Pix::RGB<B> ApplyGainWithHighlightCompression(const Pix::RGB<B>& color, const B&
   const B newTone = BrightenWithKnee((high - low) * kTone + low, gain), newHigh = BrightenWithKnee(high, gain);
   const B newLow = newTone - (newHigh - newTone) * (kTone / (1 - kTone));
   const B place = (middle - low) / (Select(low == high, high + 1.f, high) - low);
-  const Pix::RGB<B> compressed = UnsortRGB<B>({newLow, place * (newHigh - newLow) + newLow, newHigh}, steps);
-  const auto choose = [&](int i) { return Select(isBelowKnee, product[i], compressed[i]); };
-  return {choose(0), choose(1), choose(2)};
+  return Select(isBelowKnee, product, UnsortRGB<B>({newLow, place * (newHigh - newLow) + newLow, newHigh}, steps));
 }
 
 }  // namespace Orv::LightingV3

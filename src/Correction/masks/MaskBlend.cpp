@@ -14,19 +14,11 @@ namespace {
 using Blending::Color;
 using Pix::F16;
 
-// From `a` where t is 0 to `b` where it is 1.
-template <std::size_t channels>
-std::array<F16, channels> Mix(const F16& t, std::array<F16, channels> a, const std::array<F16, channels>& b) {
-  for (std::size_t i = 0; i < channels; ++i) a[i] = Lerp(t, a[i], b[i]);
-  return a;
-}
-F16 Mix(const F16& t, const F16& a, const F16& b) { return Lerp(t, a, b); }  // a grey picture's
-
 // The modes differ in this function alone. The batches are passed in registers.
 template <BlendingMode mode, class T>
 [[gnu::regcall]] Color BlendBatch(F16 weight, Color original, Color processed) {
   constexpr float scale = 1 / kWhite<T>;
-  return Mix(weight, original, kWhite<T> * Blending::Blend<mode>(scale * original, scale * processed));
+  return Lerp(weight, original, kWhite<T> * Blending::Blend<mode>(scale * original, scale * processed));
 }
 
 template <class T, class Original, class Processed, class Destination>
@@ -41,7 +33,7 @@ void Blend(const Original& original, const Processed& processed, const std::shar
     const auto above = Plane<1>(at);
     const Color result = blend(weight, below, {above[0], above[1], above[2]});
     if constexpr (above.size() == 4)
-      return Mix(above[3] * (1 / kWhite<T>), below, result);
+      return Lerp(above[3] * (1 / kWhite<T>), below, result);
     else
       return result;
   });
@@ -56,7 +48,7 @@ void BlendLayers(const Picture& original, const std::vector<Picture>& layers, co
     const auto layer = Plane<1>(at);
     for (std::size_t i = 0; i < masks.size(); ++i) {
       const F16 weight = masks[i](at);
-      if (!All(weight == 0.f)) result = Mix(weight, result, layer(i));
+      if (!All(weight == 0.f)) result = Lerp(weight, result, layer(i));
     }
     return result;
   });

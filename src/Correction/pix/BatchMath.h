@@ -69,6 +69,12 @@ RGB<B> Lerp(const std::type_identity_t<B>& t, const RGB<B>& a, const RGB<B>& b) 
   return {Lerp(t, a[0], b[0]), Lerp(t, a[1], b[1]), Lerp(t, a[2], b[2])};
 }
 
+// The pixels of `yes` where the mask is set, else those of `no`.
+template <class B>
+RGB<B> Select(const std::type_identity_t<typename B::Mask>& mask, const RGB<B>& yes, const RGB<B>& no) {
+  return {Select(mask, yes[0], no[0]), Select(mask, yes[1], no[1]), Select(mask, yes[2], no[2])};
+}
+
 template <class B>
 RGB<B> Clamp(const RGB<B>& color, float low, float high) {
   return PerChannel(color, [=](const B& value) { return Clamp(value, low, high); });

@@ -135,13 +135,9 @@ Color SurroundingHues::operator()(const Color& color, const Color& scales, std::
   const F16 known = Select(nearness > 0.f, weights / nearness, 0.f);
   const F16 confidence = Min(known * 100.f, 1.f) * Agree(channels, hue, confidences_);
   const F16 aboveDark = (Min(brightness, 1.f) - 0.25f) / 0.75f, own = 1.f - aboveDark * aboveDark;
-  Color result;
-  for (int i = 0; i < 3; ++i) {
-    const F16 clipped = Min(color[i] * scales[i], kWhite<>) / scales[i];
-    const F16 recovered = (hue[i] - clipped) * confidence + clipped;
-    result[i] = Select(needsNone, color[i], (color[i] - recovered) * own + recovered);
-  }
-  return result;
+  Color clipped;
+  for (int i = 0; i < 3; ++i) clipped[i] = Min(color[i] * scales[i], kWhite<>) / scales[i];
+  return Select(needsNone, color, Lerp(own, Lerp(confidence, clipped, hue), color));
 }
 
 }  // namespace Orv::WhiteBalanceRAW

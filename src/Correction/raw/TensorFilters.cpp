@@ -1,4 +1,5 @@
 #include "Emendo/DeepRaw2RGB.h"
+#include "pix/BatchMath.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
 #include "pix/toolbox/Axis.h"
@@ -51,10 +52,7 @@ void ApplyUnsharpMask_throws(const ORVImage& input, const Rect& inputRect, float
   const auto sharpened =
       Pix::Kernel<F16>(Pix::Zip(source, Blur(source, centerWeight, false)), [amplificationFactor](const auto& at) {
         const auto [color, blurred] = at();
-        auto result = color;
-        for (int i = 0; i < 3; ++i)
-          result[i] = Clamp((color[i] - blurred[i]) * amplificationFactor + color[i], 0.f, kWhite<>);
-        return result;
+        return Pix::Clamp(amplificationFactor * (color - blurred) + color, 0.f, kWhite<>);
       });
   Pix::ProcessRegion(sharpened, Pix::Planes<std::int16_t>(output, outputRect));
 }

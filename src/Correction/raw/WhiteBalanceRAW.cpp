@@ -11,6 +11,8 @@ namespace Orv::WhiteBalanceRAW {
 
 namespace {
 
+Color ToColor(const std::array<float, 3>& scales) { return {scales[0], scales[1], scales[2]}; }
+
 // The scales of the white balance at each pixel: a gain map corrects those of red and blue.
 class Scales {
  public:
@@ -26,7 +28,7 @@ class Scales {
   }
   template <class At>
   Color operator()(const At& at) const {
-    if (!red_) return {scales_[0], scales_[1], scales_[2]};
+    if (!red_) return ToColor(scales_);
     const F16 x = at.x() * step_ + left_;
     const float y = float(at.row) * step_ + top_;
     return {scales_[0] * (*red_)(x, y), scales_[1], scales_[2] * (*blue_)(x, y)};
@@ -46,8 +48,7 @@ void ApplyScaleAndClamp_throws(const ORVImage& input, const Rect& rect, const st
   const auto source = Pix::Planes<const std::int16_t>(input, rect);
   const auto destination = Pix::Planes<std::int16_t>(output, rect);
   const auto scaled = Pix::Kernel<F16>(source, [=](const auto& at) {
-    const auto [r, g, b] = at();
-    return std::array{Min(r * scales[0], clampLevel), Min(g * scales[1], clampLevel), Min(b * scales[2], clampLevel)};
+    return PerChannel(at() * ToColor(scales), [clampLevel](const F16& code) { return Min(code, clampLevel); });
   });
   Pix::ProcessRegion(scaled, destination);
 }
@@ -85,15 +86,13 @@ void RecoverHighlightsAndApplyWBScales_LinearRGB_throws(
     if (!hues || !All(mayBeClipped)) balanced = Balance(color, scales);
     if (hues && Any(mayBeClipped)) {
       const Color hue = (*hues)(color, scales, at.column, at.row), ratios = Ratios(hue);
-      const Color recovered = Balance(EstimateFromOthers(color, hue, ratios), ratios, scales);
-      for (int i = 0; i < 3; ++i) balanced[i] = Select(mayBeClipped, recovered[i], balanced[i]);
+      balanced = Select(mayBeClipped, Balance(EstimateFromOthers(color, hue, ratios), ratios, scales), balanced);
     }
     return balanced;
   };
   const auto correct = [&](const auto& at) {
     Color codes = at();
-    if (applyInputScales)
-      for (int i = 0; i < 3; ++i) codes[i] = Nearest(Clamp(codes[i] * inputScales[i], 0.f, kWhite<>));
+    if (applyInputScales) codes = PerChannel(Clamp(codes * ToColor(inputScales), 0.f, kWhite<>), Nearest);
     const Color balanced = balance(Clamp(brighten * codes, 0.f, kWhite<>), at);
     if (whiteLevel == kWhite<>) return balanced;  // is in place already
     return PerChannel(balanced, [&](const F16& value) {

@@ -74,11 +74,8 @@ auto FillHole(const Patch& patch, const Background& background, const Labels& la
               const Read& read) {
   return Pix::Kernel<B>(Pix::Zip(patch, background, labels), [warp, read](const auto& at) {
     const auto isHole = (Plane<2>(at) < float(kOutsideHole)) & warp.IsInside(at);
-    RGB<B> color = Plane<1>(at);
-    if (!Any(isHole)) return color;
-    const RGB<B> inside = read(at);
-    for (int i = 0; i < 3; ++i) color[i] = Select(isHole, inside[i], color[i]);
-    return color;
+    const RGB<B> color = Plane<1>(at);
+    return Any(isHole) ? Select(isHole, read(at), color) : color;
   });
 }
 

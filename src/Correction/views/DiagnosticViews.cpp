@@ -95,9 +95,9 @@ void GetEffectOverlay(const ORVImage& image, const ORVImage& mask, ORVImage& out
   const auto picture = Colours(image);
   const auto weights = Pix::Grey<const float>(mask, mask.GetValidRect());
   Show<F32>(Pix::Zip(picture, weights), output, [](const auto& at) {
-    const auto [colour, weight] = at();
-    const F32 cover = weight * 0.5f, rest = 1.f - cover;
-    return RGB<F32>{250.f * cover + rest * colour[0], 35.f * cover + rest * colour[1], 20.f * cover + rest * colour[2]};
+    const auto [color, weight] = at();
+    const F32 cover = weight * 0.5f;
+    return cover * RGB<F32>{250.f, 35.f, 20.f} + (1.f - cover) * color;
   });
 }
 
