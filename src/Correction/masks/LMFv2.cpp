@@ -17,12 +17,6 @@ inline constexpr bool kIsAnyOf = (std::is_same_v<T, Others> || ...);
 
 constexpr Pix::Region kNowhere{0, 0, 0, 0};
 
-// The reference image, in one of the lists: its codes if it has the size of the mask, else what they become.
-struct Colors {
-  std::vector<decltype(Pix::Planes<const std::int16_t>(std::declval<const ORVImage&>(), Rect()))> codes;
-  std::vector<FloatLink<3>> resized;
-};
-
 // A shape that leaves its mark on the output.
 struct Shape {
   const Geometry* geometry;
@@ -38,11 +32,12 @@ struct Shape {
 struct Painting {
   std::vector<Shape> shapes;
   std::vector<FloatLink<>> bitmaps;
-  Colors colors;                                        // unless nothing reads them
+  FloatLink<3> colors;                                  // of the reference image, if something reads them
   std::vector<std::shared_ptr<const ORVImage>> images;  // keep the samples of the bitmaps
 };
 
-Painting Prepare(std::span<const Geometry> geometries, bool hasStrength, const Colors* reference, const Rect& rect) {
+Painting Prepare(std::span<const Geometry> geometries, bool hasStrength, const FloatLink<3>& reference,
+                 const Rect& rect) {
   Painting painting;
   const auto readBitmap = [&](const AbsoluteBitmapMask* mask, int levelShift, Shape& shape) {
     const auto image = painting.images.emplace_back(mask ? mask->GetBitmap() : nullptr);
@@ -66,7 +61,7 @@ Painting Prepare(std::span<const Geometry> geometries, bool hasStrength, const C
       if constexpr (requires { geometry.depthMap; }) readBitmap(geometry.depthMap.get(), geometry.levelShift, shape);
       if (shape.colorSelectivity || kIsAnyOf<G, HueMask::Interpreted, LuminosityMask::Interpreted>) {
         PRECONDITION(reference != nullptr && "Missing reference image.");
-        painting.colors = *reference;
+        painting.colors = reference;
       }
     }
     if (hasStrength) {
@@ -87,11 +82,11 @@ Painting Prepare(std::span<const Geometry> geometries, bool hasStrength, const C
   return painting;
 }
 
-auto MakeInputs(const Painting& painting) {
-  return Pix::Zip(Pix::Zip(painting.colors.codes), Pix::Zip(painting.colors.resized), Pix::Zip(painting.bitmaps));
-}
-using Inputs = decltype(MakeInputs({}))::element_type;
-using InputRows = decltype(std::declval<Inputs&>().Rows<0, 0>({}));
+// A row of all that shapes read. Samples are found by their column.
+struct InputRow {
+  std::array<const float*, 3> colors{};
+  std::vector<const float*> bitmaps;
+};
 
 // Shapes are painted on so many pixels at a time, which stay in the processor's first cache until all are done.
 constexpr int kStripWidth = 256;
@@ -135,20 +130,14 @@ const float* Fill(Values& values, const Strip& strip, Function f) {
 
 // The same with a function of the colours of a batch.
 template <class Function>
-const float* FillFromColors(Values& values, const Strip& strip, const InputRows& inputs, Function f) {
-  const auto fill = [&](const auto& planes) {
-    return Fill(values, strip, [f, planes, &strip](std::int64_t x) {
-      const auto load = [&](int plane) { return LoadOnce(planes.Row(plane, 0) + x, strip); };
-      return f(Pix::RGB<F32>{load(0), load(1), load(2)});
-    });
-  };
-  const auto& codes = std::get<0>(inputs.parts).parts;
-  return codes.empty() ? fill(std::get<1>(inputs.parts).parts[0]) : fill(codes[0]);
+const float* FillFromColors(Values& values, const Strip& strip, const InputRow& input, Function f) {
+  return Fill(values, strip, [f, planes = input.colors](std::int64_t x) {
+    return f(Pix::RGB<F32>{Load(planes[0] + x), Load(planes[1] + x), Load(planes[2] + x)});
+  });
 }
 
 // What a shape covers of a strip: bitmaps say it themselves, the others write it to `values`.
-const float* FindCoverage(const Shape& shape, const InputRows& inputs, const Strip& strip, Values& values) {
-  const auto bitmap = [&] { return std::get<2>(inputs.parts).parts[shape.bitmap].Row(0, 0); };
+const float* FindCoverage(const Shape& shape, const InputRow& input, const Strip& strip, Values& values) {
   return std::visit(
       [&]<class G>(const G& geometry) {
         if constexpr (kIsAnyOf<G, AxialGradient::Interpreted, RadialGradient::Interpreted>)
@@ -156,25 +145,26 @@ const float* FindCoverage(const Shape& shape, const InputRows& inputs, const Str
             return Cover(geometry, Pix::Columns<F32>(x), F32(y));
           });
         else if constexpr (std::is_same_v<G, HueMask::Interpreted>)
-          return FillFromColors(values, strip, inputs, *shape.hue);
+          return FillFromColors(values, strip, input, *shape.hue);
         else if constexpr (std::is_same_v<G, LuminosityMask::Interpreted>)
-          return FillFromColors(values, strip, inputs, [cover = RangeCover(geometry)](const auto& planes) {
+          return FillFromColors(values, strip, input, [cover = RangeCover(geometry)](const auto& planes) {
             return cover(planes[0] * kPerCode);
           });
         else if constexpr (std::is_same_v<G, Depth::Interpreted>)
-          return Fill(values, strip, [cover = RangeCover(geometry), depth = bitmap(), &strip](std::int64_t x) {
-            return cover(LoadOnce(depth + x, strip));
-          });
+          return Fill(values, strip,
+                      [cover = RangeCover(geometry), depth = input.bitmaps[shape.bitmap], &strip](std::int64_t x) {
+                        return cover(LoadOnce(depth + x, strip));
+                      });
         else
-          return bitmap() + strip.x;
+          return input.bitmaps[shape.bitmap] + strip.x;
       },
       *shape.geometry);
 }
 
 // How well a strip matches the colour of a selective shape.
-const float* FindMatch(const Shape& shape, const InputRows& inputs, const Strip& strip, Values& values) {
+const float* FindMatch(const Shape& shape, const InputRow& input, const Strip& strip, Values& values) {
   if (!shape.colorSelectivity) return nullptr;
-  return FillFromColors(values, strip, inputs, [selectivity = *shape.colorSelectivity](const auto& planes) {
+  return FillFromColors(values, strip, input, [selectivity = *shape.colorSelectivity](const auto& planes) {
     return MatchColor(selectivity, planes);
   });
 }
@@ -196,14 +186,9 @@ void Blend(const Shape& shape, const float* coverages, const float* matches, Str
   const bool isSelective = shape.colorSelectivity;
   const float shapeLuma = shape.luma;
   if (changesLuma) strip.commonLuma = shapeLuma;
-  if (!changesLuma && !isSelective && !invert) {  // most often, and without choices on the way
-    for (int i = 0; i < strip.width; i += F32::kPixels)
-      Pix::StoreBatch(&strip.mask[i], Lerp(opacity * LoadOnce(coverages + i, strip), Load(&strip.mask[i]), target));
-    return;
-  }
   for (int i = 0; i < strip.width; i += F32::kPixels) {
     const auto weigh = [&](const F32& value) { return opacity * (invert ? 1.f - value : value); };
-    const F32 mask = Load(&strip.mask[i]), coverage = Load(coverages + i);
+    const F32 mask = Load(&strip.mask[i]), coverage = LoadOnce(coverages + i, strip);
     F32 weight, blended;
     if (isSelective) {
       const F32 match = Load(matches + i), match2 = match * match, match4 = match2 * match2, match8 = match4 * match4;
@@ -228,7 +213,7 @@ void Blend(const Shape& shape, const float* coverages, const float* matches, Str
 }
 
 template <bool hasStrength>
-void Add(const Shape& shape, const InputRows& inputs, Strip& strip) {
+void Add(const Shape& shape, const InputRow& input, Strip& strip) {
   const auto& [x0, y0, x1, y1] = shape.bounds;
   const auto first = std::max<std::int64_t>(x0 - strip.x, 0), end = std::min<std::int64_t>(x1 - strip.x, strip.width);
   const bool isHere = y0 <= strip.y && strip.y < y1 && first < end;
@@ -242,7 +227,7 @@ void Add(const Shape& shape, const InputRows& inputs, Strip& strip) {
   };
   const auto blendInside = [&] {
     alignas(64) Values coverage, match;
-    blend(FindCoverage(shape, inputs, strip, coverage), FindMatch(shape, inputs, strip, match), strip);
+    blend(FindCoverage(shape, input, strip, coverage), FindMatch(shape, input, strip, match), strip);
   };
   if (isHere && end - first == strip.width) return blendInside();
 
@@ -264,19 +249,21 @@ class PaintedMaskExpr {
  public:
   using Result = std::conditional_t<hasStrength, std::array<F32, 2>, F32>;
 
-  PaintedMaskExpr(float background, const Painting& painting)
-      : inputs_(MakeInputs(painting)), shapes_(painting.shapes), background_(background) {}
+  PaintedMaskExpr(float background, const Painting& painting) : painting_(painting), background_(background) {}
 
   void InitInput(const Pix::Region& wanted, const std::shared_ptr<Pix::Detail::Run>& run) {
     const auto strip = std::min<std::int64_t>(wanted.GetWidth(), kStripWidth);
-    inputs_->Init({wanted, Pix::Widen(wanted, RoundUp(strip)), run, this});
+    const Pix::Detail::Request request{wanted, Pix::Widen(wanted, RoundUp(strip)), run, this};
+    if (painting_.colors) painting_.colors->Init(request);
+    for (const FloatLink<>& bitmap : painting_.bitmaps) bitmap->Init(request);
   }
 
   template <class Target>
   void ProcessRow(std::int64_t x0, std::int64_t x1, std::int64_t y, const Target& target) const {
-    const InputRows inputs = inputs_->Rows<0, 0>({y, 0, 0, this});
+    const std::vector<Shape>& shapes = painting_.shapes;
+    const InputRow input = ReadInput(y);
     // Where nothing is masked, any brightness will do: that of the first shape needs no blending.
-    const float luma = background_ == 0 && !shapes_.empty() ? shapes_[0].luma : 0.5f;
+    const float luma = background_ == 0 && !shapes.empty() ? shapes[0].luma : 0.5f;
     Strip strip;
     strip.y = y;
     strip.ahead = x1 - x0 > kStripWidth ? 2 * kStripWidth : 0;
@@ -294,13 +281,23 @@ class PaintedMaskExpr {
         std::apply(fetch, target);
       else
         fetch(target);
-      for (const Shape& shape : shapes_) Add<hasStrength>(shape, inputs, strip);
+      for (const Shape& shape : shapes) Add<hasStrength>(shape, input, strip);
       Pix::Detail::ProcessPixels<F32::kPixels>(
           x, end, [&](std::int64_t column) { return Finish(strip, column - strip.x); }, target);
     }
   }
 
  private:
+  InputRow ReadInput(std::int64_t y) const {
+    const Pix::Detail::RowRequest request{y, 0, 0, this};
+    InputRow input;
+    if (painting_.colors) {
+      const auto planes = painting_.colors->Rows<0, 0>(request);
+      input.colors = {planes.Row(0, 0), planes.Row(1, 0), planes.Row(2, 0)};
+    }
+    for (const FloatLink<>& bitmap : painting_.bitmaps) input.bitmaps.push_back(bitmap->Rows<0, 0>(request).Row(0, 0));
+    return input;
+  }
   static Result Finish(const Strip& strip, std::int64_t i) {
     const F32 mask = Load(&strip.mask[i]);
     if constexpr (hasStrength)
@@ -309,8 +306,7 @@ class PaintedMaskExpr {
       return mask;
   }
 
-  std::shared_ptr<Inputs> inputs_;
-  const std::vector<Shape>& shapes_;
+  const Painting& painting_;
   float background_;
 };
 
@@ -322,21 +318,17 @@ void Rasterize(const std::vector<Geometry>& geometries, NeedsLumaXStrength needs
                const Rect& rect) {
   if (geometries.empty())
     throw std::runtime_error("Orv::LMFv2::Rasterize: An empty sequence of geometry can't be processed");
-  Colors colors;
+  FloatLink<3> colors;
   if (reference) {
     PRECONDITION(reference->image != nullptr && "Missing reference image.");
     const ORVImage& image = *reference->image;
     const Rect all = Rect::FromSize(image.GetSize());
     const auto codes = Pix::Planes<const std::int16_t>(image, all);
-    const int levels = int(reference->level - outputLevel);
-    if (levels == 0 && image.GetSize() == output.GetSize())
-      colors.codes = {codes};
-    else
-      colors.resized = {ChangeSize(image.GetSize(), output.GetSize(), levels, codes, Pix::ToRegion(all))};
+    colors =
+        ChangeSize(image.GetSize(), output.GetSize(), int(reference->level - outputLevel), codes, Pix::ToRegion(all));
   }
   const float background = std::get<Background::Interpreted>(geometries[0]).value;
-  const Painting painting =
-      Prepare(std::span(geometries).subspan(1), needsLumaXStrength, reference ? &colors : nullptr, rect);
+  const Painting painting = Prepare(std::span(geometries).subspan(1), needsLumaXStrength, colors, rect);
   if (needsLumaXStrength)
     Pix::ProcessRegion(std::make_shared<PaintedMaskExpr<true>>(background, painting),
                        Pix::Planes<float, kSampleLayoutYA_Planar>(output, rect));
