@@ -59,12 +59,13 @@ auto UpscaleNoiseMap(const Source& map, IsHalfPixelShift horizontalShift, IsHalf
   return Pix::MakeLink(Double<Axis::kHorizontal>(Double<Axis::kVertical>(map, verticalShift), horizontalShift));
 }
 
-// How much luminance noise a pixel takes: all from a code of 500 on, and 0.4 in black.
+// How much luminance noise a pixel takes: 0.4 in black, and all from some code on.
 F16 WeightInShadows(const Color& color) {
+  constexpr float kAll = 500;
   const F16 sum = color[0] + color[1] + color[2];
-  if (All(sum >= 1500.f)) return 1.f;
+  if (All(sum >= 3 * kAll)) return 1.f;
   const F16 mean = Max(sum / 3.f, 0.f);
-  return Select(mean < 500.f, mean * 0.6f * 0.002f + 0.4f, 1.f);
+  return Select(mean < kAll, mean * 0.6f * (1 / kAll) + 0.4f, 1.f);
 }
 
 Color AddLuminanceNoise(const Color& color, const F16& noise, const F16& intensity) {

@@ -15,7 +15,7 @@ constexpr int kBrightestCode = 32767;
 constexpr int kLastUnsaturatedCode = 32638;
 
 // The pixels of one brightness.
-struct Colours {
+struct ColorSum {
   double r = 0, g = 0, b = 0;
   double count = 0;
 };
@@ -29,21 +29,21 @@ int FindBrightLevel(const std::vector<std::int64_t>& counts, std::int64_t pixels
   return 0;
 }
 
-int FindMedianBrightness(const std::vector<Colours>& colours) {
+int FindMedianBrightness(const std::vector<ColorSum>& colors) {
   double total = 0, sum = 0;
-  for (const Colours& some : colours) total += some.count;
+  for (const ColorSum& some : colors) total += some.count;
   for (int brightness = kBrightestCode; brightness > 0; --brightness)
-    if (2 * (sum += colours[brightness].count) > total) return brightness;
+    if (2 * (sum += colors[brightness].count) > total) return brightness;
   return 0;
 }
 
 // The sum of the colours at a brightness. Where they are few, brighter ones count too, the less the further away.
-Colours SumAround(const std::vector<Colours>& colours, int median) {
+ColorSum SumAround(const std::vector<ColorSum>& colors, int median) {
   constexpr double kEnough = 20;
-  if (colours[median].count > kEnough) return colours[median];
-  Colours sum;
+  if (colors[median].count > kEnough) return colors[median];
+  ColorSum sum;
   for (int brightness = median; brightness <= kBrightestCode && sum.count <= kEnough; ++brightness) {
-    const Colours& some = colours[brightness];
+    const ColorSum& some = colors[brightness];
     const float weight = float(brightness - kBrightestCode) / float(median - kBrightestCode);
     sum.r += weight * some.r;
     sum.g += weight * some.g;
@@ -64,8 +64,8 @@ std::array<float, 3> Details::GetAirLightWhereDarkChannelIsBright(const ORVImage
   // Calls a function for the unsaturated pixels that the dark channel shows at least this bright.
   const auto forEachPixel = [&](int brightness, auto function) {
     const auto sink = Pix::Sink<std::int16_t>(all, [&](const auto& at) {
-      const auto [colour, dark] = at();
-      const auto [r, g, b] = colour;
+      const auto [color, dark] = at();
+      const auto [r, g, b] = color;
       if (dark >= brightness && std::max({r, g, b}) <= kLastUnsaturatedCode) function(dark, r, g, b);
     });
     Pix::ProcessRegion(Pix::Zip(picture, darkest), sink);
@@ -75,16 +75,16 @@ std::array<float, 3> Details::GetAirLightWhereDarkChannelIsBright(const ORVImage
   forEachPixel(0, [&](int dark, int, int, int) { ++counts[dark]; });
   const int bright = FindBrightLevel(counts, std::int64_t(image.GetWidth()) * image.GetHeight());
 
-  std::vector<Colours> colours(kBrightestCode + 1);
+  std::vector<ColorSum> colors(kBrightestCode + 1);
   forEachPixel(bright, [&](int, int r, int g, int b) {
-    Colours& same = colours[std::max(0, int(std::nearbyint(float(r + g + b) / 3.f)))];
+    ColorSum& same = colors[std::max(0, int(std::nearbyint(float(r + g + b) / 3.f)))];
     same.r += r;
     same.g += g;
     same.b += b;
     ++same.count;
   });
 
-  const Colours sum = SumAround(colours, FindMedianBrightness(colours));
+  const ColorSum sum = SumAround(colors, FindMedianBrightness(colors));
   if (sum.count == 0) return {1, 1, 1};
   const auto level = [&sum](double channel) { return std::max(1.f, float(channel / sum.count)) * kPerCode; };
   return {level(sum.r), level(sum.g), level(sum.b)};

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <limits>
 
-#include "masks/Stretch.h"
 #include "pix/BatchMath.h"
 #include "pix/Images.h"
 #include "shared/ImageNet.h"
+#include "shared/Stretch.h"
 
 namespace Orv::DepthEstimation {
 
@@ -44,7 +44,8 @@ void ResizeAndNormalize(const ORVImage& input, ORVImage& output) {
                 Orv::Size{PredictorDepthEstimation::kDepthEstimationW, PredictorDepthEstimation::kDepthEstimationH}));
   const auto source = Pix::Planes<const std::int16_t>(input, GetAll(input));
   const auto destination = Pix::Planes<float>(output, GetAll(output));
-  Pix::ProcessRegion(NormalizeLikeImageNet(Stretch<std::int16_t>(source, input, output)), destination);
+  Pix::ProcessRegion(NormalizeLikeImageNet(Stretch<std::int16_t>(source, input.GetSize(), output.GetSize())),
+                     destination);
 }
 
 template <int Variant>
@@ -63,7 +64,7 @@ template <int Variant>
 void ResizeDepthMapTile(const ORVImage& input, const Rect& outputRect, ORVImage& output) {
   const auto source = Pix::Grey<const float>(input, GetAll(input));
   const auto destination = Pix::Grey<float>(output, outputRect);
-  Pix::ProcessRegion(Stretch<float>(source, input, output), destination);
+  Pix::ProcessRegion(Stretch<float>(source, input.GetSize(), output.GetSize()), destination);
 }
 
 template <int Variant>

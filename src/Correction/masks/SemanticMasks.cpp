@@ -1,12 +1,12 @@
 #include "Emendo/SemanticMasks.h"
 
-#include "masks/Stretch.h"
 #include "pix/Run.h"
 #include "pix/toolbox/Extremes.h"
 #include "pix/toolbox/Pyramid.h"
 #include "pix/toolbox/Resize.h"
 #include "shared/Bounds.h"
 #include "shared/ImageNet.h"
+#include "shared/Stretch.h"
 
 namespace Orv::SemanticMasks {
 
@@ -35,7 +35,7 @@ void ResizeImage_throws(const ORVImage& input, ORVImage& output) {
   PRECONDITION(CheckPixelDataTypesLayouts(output, {kSampleType16s}, {kSampleLayoutRGB_Planar}));
   const auto source = Pix::Planes<const std::int16_t>(input, Rect::FromSize(input.GetSize()));
   const auto destination = Pix::Planes<std::int16_t>(output, Rect::FromSize(output.GetSize()));
-  Pix::ProcessRegion(Stretch<std::int16_t>(source, input, output), destination);
+  Pix::ProcessRegion(Stretch<std::int16_t>(source, input.GetSize(), output.GetSize()), destination);
 }
 
 template <int Variant>

@@ -12,6 +12,8 @@ namespace Orv::WhiteBalanceRAW {
 using Pix::F16;
 using Color = Pix::RGB<F16>;
 
+inline constexpr float kBright = 0.25f;  // of white; darker colours are none that may be clipped
+
 inline F16 Nearest(const F16& v) { return Pix::Convert<float>(ConvertToInt(v)); }
 
 // The channels of a hue as multiples of its lowest one.

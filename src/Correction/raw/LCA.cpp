@@ -33,11 +33,11 @@ void CopyRedAndBlueFromCFAAndApplyBrightnessCurve_throws(const ORVImage& inputCF
 
   const float bend = (1 - slope) / pivot;
   const auto brighten = [slope, bend](const F8& code) { return code * slope / (1.f - Abs(code) * bend); };
-  const auto colours = Pix::Kernel<F8>(Pix::MakeGroup<2, 2>(mosaic), [red, brighten](const auto& at) {
+  const auto colors = Pix::Kernel<F8>(Pix::MakeGroup<2, 2>(mosaic), [red, brighten](const auto& at) {
     const Block sites = at();
     return Pix::RGB<F8>{brighten(sites.v[red.row][red.column]), 0.f, brighten(sites.v[1 - red.row][1 - red.column])};
   });
-  Pix::ProcessRegion(colours, destination);
+  Pix::ProcessRegion(colors, destination);
 }
 
 template <int Variant>
@@ -47,18 +47,18 @@ void UnapplyBrightnessCurveAndCopyRedAndBlueToCFA_throws(const ORVImage& inputRG
   PRECONDITION(outputCFA.GetSampleLayout() == Orv::kSampleLayoutY && "Requires output cfa image");
   PRECONDITION(inputRGB.GetSize() * 2 == outputCFA.GetSize() && "Size of input RGB must be a half of output CFA");
   const RedSite red(layout);
-  const auto colours = Pix::Planes<const std::int16_t>(inputRGB, Rect::FromSize(inputRGB.GetSize()));
+  const auto colors = Pix::Planes<const std::int16_t>(inputRGB, Rect::FromSize(inputRGB.GetSize()));
   const Rect all = Rect::FromSize(outputCFA.GetSize());
   const auto mosaic = Pix::MakeGroup<2, 2>(Pix::Grey<const std::int16_t>(outputCFA, all));
   const auto destination = Pix::MakeGroup<2, 2>(Pix::Grey<std::int16_t>(outputCFA, all));
 
   const float bend = (1 - slope) / pivot;
   const auto darken = [slope, bend](const F8& code) { return code / (Abs(code) * bend + slope); };
-  const auto sites = Pix::Kernel<F8>(Pix::Zip(colours, mosaic), [red, darken](const auto& at) {
-    const auto [colour, block] = at();
+  const auto sites = Pix::Kernel<F8>(Pix::Zip(colors, mosaic), [red, darken](const auto& at) {
+    const auto [color, block] = at();
     Block result = block;
-    result.v[red.row][red.column] = darken(colour[0]);
-    result.v[1 - red.row][1 - red.column] = darken(colour[2]);
+    result.v[red.row][red.column] = darken(color[0]);
+    result.v[1 - red.row][1 - red.column] = darken(color[2]);
     return result;
   });
   Pix::ProcessRegion(sites, destination);

@@ -85,7 +85,8 @@ SurroundingHues::SideWeights SurroundingHues::WeighDistances(int firstPixel, int
 
 Color SurroundingHues::operator()(const Color& color, const Color& scales, std::int64_t x, std::int64_t y) const {
   const F16 brightness = Highest(color) / kWhite<>;
-  const auto needsNone = (brightness < 0.25f) | (Lowest(color) >= kWhite<>);  // white stays white, whatever its hue was
+  const auto needsNone =
+      (brightness < kBright) | (Lowest(color) >= kWhite<>);  // white stays white, whatever its hue was
   if (All(needsNone)) return color;
 
   // Each pixel looks at the 3 x 3 cells around it. A batch goes through those of all its pixels, a few at a time.
@@ -134,7 +135,7 @@ Color SurroundingHues::operator()(const Color& color, const Color& scales, std::
   const Color hue = PerChannel(sum, [&](const F16& v) { return Select(weights > 0.f, v / weights, 0.f); });
   const F16 known = Select(nearness > 0.f, weights / nearness, 0.f);
   const F16 confidence = Min(known * 100.f, 1.f) * Agree(channels, hue, confidences_);
-  const F16 aboveDark = (Min(brightness, 1.f) - 0.25f) / 0.75f, own = 1.f - aboveDark * aboveDark;
+  const F16 aboveDark = (Min(brightness, 1.f) - kBright) / (1 - kBright), own = 1.f - aboveDark * aboveDark;
   Color clipped;
   for (int i = 0; i < 3; ++i) clipped[i] = Min(color[i] * scales[i], kWhite<>) / scales[i];
   return Select(needsNone, color, Lerp(own, Lerp(confidence, clipped, hue), color));

@@ -40,8 +40,8 @@ void CheckOutput(const PixelData& imageOut) {
 }
 
 template <class Source>
-auto ToCodes(const Source& colours, float scale) {
-  return Pix::Kernel<F16>(colours, [scale](const auto& at) { return scale * Clamp(at(), 0.f, 1.f); });
+auto ToCodes(const Source& colors, float scale) {
+  return Pix::Kernel<F16>(colors, [scale](const auto& at) { return scale * Clamp(at(), 0.f, 1.f); });
 }
 
 }  // namespace
@@ -60,16 +60,16 @@ template <int Variant>
 void Retrieve3ChannelFloatTensors_throws(const PixelData& tensor, float scale, const Dither& pattern,
                                          PixelData& imageOut) {
   CheckOutput(imageOut);
-  const ORVImage colours = WrapPixelDataInORVImage(tensor);
-  WriteCodes(ToCodes(Pix::Planes<const float>(colours, colours.GetValidRect()), scale), pattern, imageOut);
+  const ORVImage colors = WrapPixelDataInORVImage(tensor);
+  WriteCodes(ToCodes(Pix::Planes<const float>(colors, colors.GetValidRect()), scale), pattern, imageOut);
 }
 
 template <int Variant>
 void Retrieve3ChannelFloatTensorsInterleaved_throws(const PixelData& tensor, float scale, const Dither& pattern,
                                                     PixelData& imageOut) {
   CheckOutput(imageOut);
-  const ORVImage colours = WrapPixelDataInORVImage(tensor);
-  WriteCodes(ToCodes(Pix::Interleaved<const float, 3>(colours, colours.GetValidRect()), scale), pattern, imageOut);
+  const ORVImage colors = WrapPixelDataInORVImage(tensor);
+  WriteCodes(ToCodes(Pix::Interleaved<const float, 3>(colors, colors.GetValidRect()), scale), pattern, imageOut);
 }
 
 template <int Variant>

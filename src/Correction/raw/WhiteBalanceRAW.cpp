@@ -81,7 +81,7 @@ void RecoverHighlightsAndApplyWBScales_LinearRGB_throws(
   const auto balance = [&](const Color& color, const auto& at) {
     if (All(Lowest(color) >= kWhite<>)) return color;  // white stays white
     const Color scales = scalesAt(at);
-    const auto mayBeClipped = Highest(color) > 0.25f * whiteLevel;
+    const auto mayBeClipped = Highest(color) > kBright * whiteLevel;
     Color balanced;
     if (!hues || !All(mayBeClipped)) balanced = Balance(color, scales);
     if (hues && Any(mayBeClipped)) {

@@ -4,7 +4,7 @@
 
 #include "pix/Images.h"
 #include "pix/toolbox/MultiscaleBlur.h"
-#include "pix/toolbox/Resize.h"
+#include "shared/Stretch.h"
 
 // Between the levels of a picture, each of which has half the size of the one before.
 
@@ -42,8 +42,7 @@ auto ChangeSize(const Size& from, const Size& to, int levels, std::shared_ptr<So
   };
   if (IsLevelDifference(levels) && agree(from.GetWidth(), to.GetWidth()) && agree(from.GetHeight(), to.GetHeight()))
     return ChangeLevel(levels, std::move(source), picture);
-  return Pix::MakeLink(Pix::Toolbox::Resize<float>(std::move(source), float(to.GetWidth()) / float(from.GetWidth()),
-                                                   float(to.GetHeight()) / float(from.GetHeight())));
+  return Pix::MakeLink(Stretch<float>(std::move(source), from, to));
 }
 
 }  // namespace Orv

@@ -13,7 +13,7 @@ namespace {
 using Pix::F16, Pix::F32, Pix::RGB;
 using Bytes = Pix::Batch<std::uint8_t, 1, 32>;
 
-auto Colours(const ORVImage& image) { return Pix::Interleaved<const std::uint8_t, 3>(image, image.GetValidRect()); }
+auto OpenColors(const ORVImage& image) { return Pix::Interleaved<const std::uint8_t, 3>(image, image.GetValidRect()); }
 
 // Paints what a function makes of the source's pixels: a colour, or a grey for all three channels.
 template <class Batch, class Source, class Function>
@@ -31,7 +31,7 @@ void Show(const Source& source, ORVImage& output, const Function& function) {
 
 template <int channel>
 void ShowChannel(const ORVImage& input, ORVImage& output) {
-  Show<Bytes>(Colours(input), output, [](const auto& at) { return at()[channel]; });
+  Show<Bytes>(OpenColors(input), output, [](const auto& at) { return at()[channel]; });
 }
 
 template <int plane>
@@ -66,7 +66,7 @@ void GetColorNoiseMask(const ORVImage& input, ORVImage& output) {
 
 template <int Variant>
 void GetLuminance(const ORVImage& input, ORVImage& output) {
-  Show<F32>(Colours(input), output, [](const auto& at) {
+  Show<F32>(OpenColors(input), output, [](const auto& at) {
     const auto [r, g, b] = at();
     return (r * 2.f + g * 3.f + b) * (1 / 6.f);
   });
@@ -75,7 +75,7 @@ void GetLuminance(const ORVImage& input, ORVImage& output) {
 template <int Variant>
 void GetChrominance(const ORVImage& input, ORVImage& output) {
   using Codes = Pix::Batch<std::int16_t, 2, 16>;
-  Show<Codes>(Colours(input), output, [](const auto& at) {
+  Show<Codes>(OpenColors(input), output, [](const auto& at) {
     const auto [r, g, b] = at();
     const Codes grey = r + g * 2 + b;  // four times as high, like all that follows
     const auto distance = [&](const Codes& v) { return Max(v * 4 - grey, grey - v * 4); };
@@ -92,7 +92,7 @@ void GetEffectMask(const ORVImage& mask, ORVImage& output) {
 
 template <int Variant>
 void GetEffectOverlay(const ORVImage& image, const ORVImage& mask, ORVImage& output) {
-  const auto picture = Colours(image);
+  const auto picture = OpenColors(image);
   const auto weights = Pix::Grey<const float>(mask, mask.GetValidRect());
   Show<F32>(Pix::Zip(picture, weights), output, [](const auto& at) {
     const auto [color, weight] = at();

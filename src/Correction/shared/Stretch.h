@@ -1,13 +1,13 @@
 #pragma once
 
-#include "OrvFramework/Image.h"
+#include "OrvFramework/Geometry.h"
 #include "pix/toolbox/Resize.h"
 
 namespace Orv {
 
-// Scales a picture to the size of another one, whatever their shapes.
+// Scales a picture from one size to another, whatever their shapes.
 template <class Sample, class Source>
-auto Stretch(std::shared_ptr<Source> picture, const ORVImageInfo& from, const ORVImageInfo& to) {
+auto Stretch(std::shared_ptr<Source> picture, const Size& from, const Size& to) {
   return Pix::Toolbox::Resize<Sample>(std::move(picture), float(to.GetWidth()) / float(from.GetWidth()),
                                       float(to.GetHeight()) / float(from.GetHeight()));
 }
