@@ -67,13 +67,7 @@ void ApplyUnsharpMask(const ORVImage& input, bool isGlobalUSM, float globalSigma
   std::vector<Pix::FloatLink<>> amounts;
   const auto addAmount = [&](const auto& amountAt) { amounts.push_back(Pix::MakeLink(Pix::Generate<F16>(amountAt))); };
   if (isGlobalUSM) addAmount(RadialAmount(input.GetSize(), globalAmount, cornerAmountOffset));
-  if (hasMasks) {
-    addAmount([masks = SampleMasks(masks)](const auto& at) {
-      F16 sum = 0.f;
-      for (const auto& [mask, amount] : masks) sum += mask(at) * amount;
-      return sum;
-    });
-  }
+  if (hasMasks) addAmount([masks = SampleMasks(masks)](const auto& at) { return AddLocal(0.f, masks, at); });
 
   const int local = isGlobalUSM ? 1 : 0;  // the place of the masked blur and its amount
   const float noise = globalAmount < 0 ? 0.f : threshold * (kWhite<> / 255);

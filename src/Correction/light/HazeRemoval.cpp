@@ -65,8 +65,7 @@ void ComputeNormalizedDarkChannel_throws(const ORVImage& inputImage, const Rect&
 
   const std::array factors{1 / airLight[0], 1 / airLight[1], 1 / airLight[2]};
   const auto darkest = Pix::Kernel<Pix::F32, {}, std::int16_t>(picture, [factors](const auto& at) {
-    const auto [r, g, b] = at();
-    return Min(Min(r * factors[0], g * factors[1]), b * factors[2]);
+    return Lowest(at() * Pix::RGB<Pix::F32>{factors[0], factors[1], factors[2]});
   });
   switch (windowRadius) {
     case 0:
@@ -89,13 +88,7 @@ void ApplyHazeRemoval_throws(const std::vector<MaskWithParams<float>>& masks, co
   const auto destination = Pix::Planes<std::int16_t>(outputImage, rect);
 
   const std::array lights{AirLight(airLight[0]), AirLight(airLight[1]), AirLight(airLight[2])};
-  const auto strength = [dehazingSlider, &localChanges](const auto& at) {
-    F16 sum = dehazingSlider;
-    for (const auto& [mask, change] : localChanges) sum += mask(at) * change;
-    return Clamp(sum, 0.f, 100.f) / 100.f;
-  };
-
-  const auto cleared = Pix::Kernel<F16>(Pix::Zip(picture, haze), [=](const auto& at) {
+  const auto cleared = Pix::Kernel<F16>(Pix::Zip(picture, haze), [=, &localChanges](const auto& at) {
     const Color color = kPerCode * Plane<0>(at);
     const Color clear = Clear(color, Plane<1>(at), {lights[0](color[0]), lights[1](color[1]), lights[2](color[2])});
 
@@ -107,7 +100,8 @@ void ApplyHazeRemoval_throws(const std::vector<MaskWithParams<float>>& masks, co
     const Color bright = PerChannel(0.5f * (change * color + clear), [luminanceDecay](const F16& mean) {
       return luminanceDecay * mean / ((luminanceDecay - 1.f) * mean + 1.f);
     });
-    return kWhite<> * Lerp(strength(at), color, bright);
+    const F16 strength = Clamp(AddLocal(dehazingSlider, localChanges, at), 0.f, 100.f) / 100.f;
+    return kWhite<> * Lerp(strength, color, bright);
   });
   Pix::ProcessRegion(cleared, destination);
 }

@@ -104,9 +104,7 @@ class Exposure {
 
   template <class At>
   F16 GetGain(const At& at) const {
-    F16 sum = exposure_;
-    for (const auto& [mask, amount] : masks_) sum += mask(at) * amount;
-    sum = Clamp(sum, -4.f, 4.f);
+    const F16 sum = Clamp(AddLocal(exposure_, masks_, at), -4.f, 4.f);
     if (!tables_->contrast) return Pow(F16(2.f), sum) * gainScale_;  // in stops
     const F16 a = Abs(sum);
     const F16 gain = ((((0.0004f * a + 0.0036f) * a + 0.0109f) * a + 0.0196f) * a + 0.2302f) * a + 1.f;

@@ -12,13 +12,9 @@
 //   const MaskSampler mask(rasterizedMask);
 //   Kernel<F16>(picture, [mask](const auto& at) { return at() * mask(at); });
 //
-// A correction with a list of local adjustments takes them one after the other:
+// What local adjustments make of a global one:
 //
-//   Generate<F16>([masks = SampleMasks(masks), exposure](const auto& at) {
-//     F16 sum = exposure;
-//     for (const auto& [mask, amount] : masks) sum += mask(at) * amount;
-//     return sum;
-//   });
+//   Generate<F16>([masks = SampleMasks(masks), exposure](const auto& at) { return AddLocal(exposure, masks, at); });
 
 namespace Orv {
 
@@ -78,6 +74,13 @@ std::vector<SampledMask<T>> SampleMasks(const std::vector<MaskWithParams<T>>& ma
   sampled.reserve(masks.size());
   for (const auto& [mask, params] : masks) sampled.push_back({MaskSampler(mask), params});
   return sampled;
+}
+
+// A value with the masks' amounts added to it, each as far as its mask covers the pixels.
+template <class At>
+typename At::Batch AddLocal(typename At::Batch value, const std::vector<SampledMask<float>>& masks, const At& at) {
+  for (const auto& [mask, amount] : masks) value += mask(at) * amount;
+  return value;
 }
 
 }  // namespace Orv
