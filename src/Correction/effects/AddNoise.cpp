@@ -82,7 +82,7 @@ Color AddChrominanceNoise(const Color& color, const Color& noise, const Chromina
 Color Desaturate(const Color& color, const FloatTable& saturation) {
   const auto& [r, g, b] = color;
   const F16 factor = saturation(Highest(color));
-  return {(r - g) * factor + g, g, (b - g) * factor + g};
+  return {Lerp(factor, g, r), g, Lerp(factor, g, b)};
 }
 
 }  // namespace

@@ -19,8 +19,7 @@ template <class Source>
 auto AddDither(const Source& codes, const Dither& pattern) {
   const RepeatedPattern<unsigned char, 256, 256> bytes(pattern);
   return Pix::Kernel<F16>(codes, [bytes](const auto& at) {
-    const F16 change = (bytes(at) - 127.f) * (3 / 127.f);
-    return PerChannel(at(), [&](const F16& code) { return Clamp(code + change, 0.f, kWhite<>); });
+    return Pix::Clamp(at() + (bytes(at) - 127.f) * (3 / 127.f), 0.f, kWhite<>);
   });
 }
 
