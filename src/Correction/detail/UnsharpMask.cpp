@@ -1,6 +1,7 @@
 #include "Emendo/UnsharpMask.h"
 
 #include <cmath>
+#include <functional>
 
 #include "pix/BatchMath.h"
 #include "pix/Images.h"
@@ -54,34 +55,30 @@ void ApplyUnsharpMask(const ORVImage& input, bool isGlobalUSM, float globalSigma
                       float cornerAmountOffset, float threshold, const std::vector<MaskWithParams<float>>& masks,
                       const Rect& inputRect, const Rect& outputRect, ORVImage& output) {
   const auto source = Pix::Planes<const std::int16_t>(input, inputRect);
-  const bool hasMasks = !masks.empty();
-  std::vector<Pix::FloatLink<3>> blurs;
-  const auto addBlur = [&](float sigma) {
+  std::vector<Pix::FloatLink<3>> details;
+  // What a blur takes away, times the amount at each pixel.
+  const auto addDetail = [&](float sigma, const auto& amountAt, const auto& finish) {
     using Pix::Toolbox::AntiAliasing, Pix::Toolbox::BlurWithSigma;
-    blurs.push_back(BlurWithSigma<AntiAliasing::kOn>(source, Pix::ToRegion(inputRect), sigma));
+    const auto blurred = BlurWithSigma<AntiAliasing::kOn>(source, Pix::ToRegion(inputRect), sigma);
+    details.push_back(Pix::MakeLink(Pix::Kernel<F16>(Pix::Zip(source, blurred), [amountAt, finish](const auto& at) {
+      const auto [color, blur] = at();
+      return finish(amountAt(at) * (color - blur));
+    })));
   };
-  if (isGlobalUSM) addBlur(globalSigma);
-  if (hasMasks) addBlur(localSigma);
-
-  // Amounts are computed beforehand: all else of a pixel would wait for its square root.
-  std::vector<Pix::FloatLink<>> amounts;
-  const auto addAmount = [&](const auto& amountAt) { amounts.push_back(Pix::MakeLink(Pix::Generate<F16>(amountAt))); };
-  if (isGlobalUSM) addAmount(RadialAmount(input.GetSize(), globalAmount, cornerAmountOffset));
-  if (hasMasks) addAmount([masks = SampleMasks(masks)](const auto& at) { return AddLocal(0.f, masks, at); });
-
-  const int local = isGlobalUSM ? 1 : 0;  // the place of the masked blur and its amount
   const float noise = globalAmount < 0 ? 0.f : threshold * (kWhite<> / 255);
-  const auto all = Pix::Zip(source, Pix::Zip(blurs), Pix::Zip(amounts));
-  const auto sharpened = Pix::Kernel<F16>(all, [=](const auto& at) {
-    const Color color = Plane<0>(at);
-    const auto blurred = Plane<1>(at);
-    const auto amount = Plane<2>(at);
-    const auto detail = [&](int i) { return amount(i) * (color - blurred(i)); };
-    Color result = color;
-    if (isGlobalUSM) result = result + RemoveNoise(detail(0), noise);
-    if (hasMasks) result = result + detail(local);
-    return Clamp(result, 0.f, kWhite<>);
-  });
+  if (isGlobalUSM)
+    addDetail(globalSigma, RadialAmount(input.GetSize(), globalAmount, cornerAmountOffset),
+              [noise](const Color& detail) { return RemoveNoise(detail, noise); });
+  const auto localAmount = [masks = SampleMasks(masks)](const auto& at) { return AddLocal(0.f, masks, at); };
+  if (!masks.empty()) addDetail(localSigma, localAmount, std::identity());
+
+  const auto sharpened =
+      Pix::Kernel<F16>(Pix::Zip(source, Pix::Zip(details)), [count = details.size()](const auto& at) {
+        Color color = Plane<0>(at);
+        const auto detail = Plane<1>(at);
+        for (std::size_t i = 0; i < count; ++i) color = color + detail(i);
+        return Clamp(color, 0.f, kWhite<>);
+      });
   Pix::ProcessRegion(sharpened, Pix::Planes<std::int16_t>(output, outputRect));
 }
 

@@ -23,9 +23,10 @@ Samples ApplyToneCurve(const Samples& light) {
   return Select(drawnIn < 0.5f, power, 1.f - power);
 }
 
+// Codes are the square roots of light.
 Samples ToCodes(const Samples& light) { return Sqrt(light) * kWhite<Code>; }
 
-// Codes are the square roots of light. They come by colour, or as they lie in a row where colours don't matter.
+// And back. They come by colour, or as they lie in a row where colours don't matter.
 template <class Codes>
 Color ToLight(const Codes& codes, float gain) {
   const Color roots = 1 / kWhite<Code> * std::bit_cast<Color>(codes);

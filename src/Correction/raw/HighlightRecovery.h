@@ -12,7 +12,7 @@ namespace Orv::WhiteBalanceRAW {
 using Pix::F16;
 using Color = Pix::RGB<F16>;
 
-inline constexpr float kBright = 0.25f;  // of white; darker colours are none that may be clipped
+inline constexpr float kBright = 0.25f;  // of white; no channel of a darker colour is taken for clipped
 
 inline F16 Nearest(const F16& v) { return Pix::Convert<float>(ConvertToInt(v)); }
 

@@ -85,8 +85,8 @@ SurroundingHues::SideWeights SurroundingHues::WeighDistances(int firstPixel, int
 
 Color SurroundingHues::operator()(const Color& color, const Color& scales, std::int64_t x, std::int64_t y) const {
   const F16 brightness = Highest(color) / kWhite<>;
-  const auto needsNone =
-      (brightness < kBright) | (Lowest(color) >= kWhite<>);  // white stays white, whatever its hue was
+  // Dark colours keep their hue, and white stays white, whatever its hue was.
+  const auto needsNone = (brightness < kBright) | (Lowest(color) >= kWhite<>);
   if (All(needsNone)) return color;
 
   // Each pixel looks at the 3 x 3 cells around it. A batch goes through those of all its pixels, a few at a time.

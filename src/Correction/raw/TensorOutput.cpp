@@ -18,9 +18,8 @@ constexpr FeatureToggles::Key kDithersTensors{59};
 template <class Source>
 auto AddDither(const Source& codes, const Dither& pattern) {
   const RepeatedPattern<unsigned char, 256, 256> bytes(pattern);
-  return Pix::Kernel<F16>(codes, [bytes](const auto& at) {
-    return Pix::Clamp(at() + (bytes(at) - 127.f) * (3 / 127.f), 0.f, kWhite<>);
-  });
+  return Pix::Kernel<F16>(
+      codes, [bytes](const auto& at) { return Pix::Clamp(at() + (bytes(at) - 127.f) * (3 / 127.f), 0.f, kWhite<>); });
 }
 
 template <class Source>
