@@ -70,8 +70,9 @@ TEST(Pix, GivesFunctionsWholeBatches) {
   const auto first = [](const auto& at) { return F16(at()[0]); };
   ProcessRegion(Kernel<F16>(in.Source(), first), out.Destination({1, 0, 38, 1}));
   for (int x = 1; x < 38; ++x) ASSERT_EQ(out(x, 0), x < 17 ? 1 : x < 22 ? 17 : 22) << x;  // the later batch holds
+  // Images are read no further than needed, since others may write beside that: the last pixel goes on.
   ProcessRegion(Kernel<F16>(in.Source(), [](const auto& at) { return F16(at()[15]); }), out.Destination({3, 0, 5, 1}));
-  EXPECT_EQ(out(4, 0), 18);
+  EXPECT_EQ(out(4, 0), 4);
 }
 
 // Coarse levels of a pyramid are narrow, and each of their columns stands for many below.

@@ -26,7 +26,8 @@ void ImageSourceExpr<T>::Init(const Request& request) {
   const auto known =
       std::find_if(readers_.begin(), readers_.end(), [&](const Reader& r) { return r.consumer == request.consumer; });
   Reader& reader = known != readers_.end() ? *known : readers_.emplace_back(Reader{request.consumer, request.run});
-  reader.region = Union(reader.region, request.loaded);
+  reader.region = Union(reader.region, request.region);
+  reader.loaded = Union(reader.loaded, request.loaded);
 
   const Region &wanted = reader.region, &image = plane_.region;
   reader.top = wanted.y0, reader.bottom = wanted.y1;
@@ -36,14 +37,15 @@ void ImageSourceExpr<T>::Init(const Request& request) {
   }
   const bool leavesColumns = wanted.x0 < image.x0 || wanted.x1 > image.x1;
   const bool leavesRows = wanted.y0 < image.y0 || wanted.y1 > image.y1;
-  reader.isCopied = leavesColumns || (leavesRows && plane_.padding == Padding::kZero) ||
+  reader.isCopied = !(reader.loaded == wanted) || leavesColumns || (leavesRows && plane_.padding == Padding::kZero) ||
                     SharePlaces(request.height, plane_.stride * std::int64_t(sizeof(T)));
   reader.isTile = IsTile<T>(wanted) && !reader.isCopied;
   if (!IsTile<T>(wanted))
     reader.ahead = kImageBytesAhead / std::int64_t(sizeof(T));
   else
     reader.ahead = reader.isCopied ? 0 : kTileRowsAhead * plane_.stride;
-  reader.rows.Register(request.firstRow, request.height, {wanted.x0, reader.top, wanted.x1, reader.bottom});
+  reader.rows.Register(request.firstRow, request.height,
+                       {reader.loaded.x0, reader.top, reader.loaded.x1, reader.bottom});
 }
 
 template <class T>
@@ -53,7 +55,10 @@ void ImageSourceExpr<T>::PreferredInputRegion(const Region&) {
 
 template <class T>
 const T* ImageSourceExpr<T>::CopiedRow(Reader& reader, std::int64_t y) const {
-  reader.rows.Need(y, 1, [&](std::int64_t next) { Pad(reader.region, next, reader.rows.template Row<T>(next)); });
+  reader.rows.Need(y, 1, [&](std::int64_t next) {
+    Pad(reader.region, next, reader.rows.template Row<T>(next));
+    reader.rows.FillRow(next, reader.region.x1);
+  });
   return reader.rows.template Row<T>(y);
 }
 

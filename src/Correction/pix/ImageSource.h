@@ -24,8 +24,9 @@ struct ImagePlane {
 
 namespace Detail {
 
-// Reads an image in place. A consumer that reaches over its left or right end gets copies of the rows, with their
-// ends padded, and each consumer gets its own: for two that are far apart, the rows between would be kept.
+// Reads an image in place, and no more of it than is needed: others may write beside that. A consumer that reaches over
+// the left or right end, or that loads more than it needs, gets copies of the rows, with their ends padded. Each
+// consumer gets its own: for two that are far apart, the rows between would be kept.
 template <class T>
 class ImageSourceExpr : Dumpable {
  public:
@@ -59,7 +60,7 @@ class ImageSourceExpr : Dumpable {
   struct Reader {
     const void* consumer;
     std::weak_ptr<const Run> run;
-    Region region{};
+    Region region{}, loaded{};
     std::int64_t top = 0, bottom = 0;  // beyond these rows the nearest of them is read
     bool isCopied = false, isTile = false;
     std::int64_t ahead = 0;  // how far from a sample lies one that should be prefetched

@@ -245,12 +245,10 @@ class SampledPlanes {
   // Only what is computed must know the region that will be read.
   template <class FindRegion>
   void Need(const FindRegion& findRegion, const std::shared_ptr<Run>& run) {
-    if constexpr (kIsImage) {
+    if constexpr (kIsImage)
       source_->Init({{}, {}, run, this});  // refuses an image without an edge
-    } else {
-      const Region region = findRegion();
-      computed_.Need(region, region, *run);
-    }
+    else
+      computed_.Need(findRegion(), *run);
   }
   auto Get() {
     if constexpr (kIsImage)

@@ -28,29 +28,25 @@ class ComputedPlanes {
 
   explicit ComputedPlanes(std::shared_ptr<Source> source) : source_(std::move(source)) {}
 
-  // Before a run's first row: what will be read, and what is loaded with it, where the values do not matter.
-  void Need(const Region& region, const Region& loaded, Run& run) {
+  // Before a run's first row: what will be read.
+  void Need(const Region& region, Run& run) {
     if (call_.lock() != run.call) wanted_ = computed_ = {};
     call_ = run.call;
-    wanted_ = {Union(wanted_.region, region), Union(wanted_.loaded, loaded)};
+    wanted_ = Union(wanted_, region);
     if (!(computed_ == wanted_)) run.computeFirst.push_back([this] { Compute(); });
   }
   const Planes& Get() const { return planes_; }
   Source& GetSource() const { return *source_; }
 
  private:
-  struct Extent {
-    Region region, loaded;
-    bool operator==(const Extent&) const = default;
-  };
   void Compute() {
     if (computed_ == wanted_) return;  // for another consumer
-    const auto [region, loaded] = wanted_;
-    const std::int64_t stride = SpreadRows(loaded.GetWidth() * kSampleSize) / kSampleSize;
-    const std::int64_t size = stride * loaded.GetHeight();
+    const Region region = wanted_;
+    const std::int64_t stride = SpreadRows(region.GetWidth() * kSampleSize) / kSampleSize;
+    const std::int64_t size = stride * region.GetHeight();
     samples_.reset(new Sample[std::size_t(size) * kPlanes]);
     [&]<int... plane>(std::integer_sequence<int, plane...>) {
-      const auto origin = [&](int i) { return samples_.get() + i * size - (loaded.y0 * stride + loaded.x0); };
+      const auto origin = [&](int i) { return samples_.get() + i * size - (region.y0 * stride + region.x0); };
       planes_ = {ImagePlane<Sample>{origin(plane), stride, region}...};
       const auto destination = [&](int i) {
         return std::make_shared<ImageDestinationExpr<Sample>>(origin(i), stride, region);
@@ -59,18 +55,13 @@ class ComputedPlanes {
         ProcessRegion(source_, destination(0), call_.lock());
       else
         ProcessRegion(source_, Zip(destination(plane)...), call_.lock());
-      for (int i = 0; i < kPlanes; ++i)
-        for (std::int64_t y = region.y0; y < region.y1; ++y) {
-          Sample* const row = origin(i) + y * stride;
-          std::fill(row + region.x1, row + loaded.x1, row[region.x1 - 1]);  // as kernels fill theirs
-        }
     }(std::make_integer_sequence<int, kPlanes>());
     computed_ = wanted_;
   }
 
   std::shared_ptr<Source> source_;
   std::weak_ptr<const void> call_;
-  Extent wanted_, computed_;
+  Region wanted_, computed_;
   std::unique_ptr<Sample[]> samples_;
   Planes planes_{};
 };
@@ -93,7 +84,7 @@ class KeptSourceExpr : Dumpable {
   void PreferredInputRegion(const Region& region) { computed_.GetSource().PreferredInputRegion(region); }
   void Init(const Request& request) {
     for (const auto& plane : planes_) plane->Init(request);
-    computed_.Need(Nearest(request.region), Nearest(request.loaded), *request.run);
+    computed_.Need(Nearest(request.region), *request.run);
   }
   template <int Before, int After>
   auto Rows(const RowRequest& request) {
