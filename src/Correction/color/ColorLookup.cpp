@@ -46,7 +46,7 @@ void ApplyColorLookup_throws(const RenderingLUT& renderingLUT, std::int64_t star
   ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
     const auto [r, g, b, rest] = at();
     const Color old{r, g, b};
-    const Color linear = PowRGB(1 / kWhite<> * old, kGamma);
+    const Color linear = PowRGB(kPerCode * old, kGamma);
     const Color there = ApplyToneCurve(Clamp(first.matrix * linear, 0.f, 1.f), first);
     const Color back = second.matrix * ApplyToneCurve(colors(there), second);
     const Color result = Lerp(amount, old, kWhite<> * PowRGB(Clamp(back, 0.f, 1.f), 1 / kGamma));

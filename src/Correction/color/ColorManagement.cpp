@@ -35,8 +35,7 @@ auto FindBins(const float* table, bool cmyk) {
       const Components values = LookUp<4>(table, {ToNumbers(r), ToNumbers(g), ToNumbers(b)});
       for (std::size_t i = 0; i < 4; ++i) codes[i] = ToCodes(values[i]);
     }
-    if (!cmyk)
-      codes[3] = ToCodes(0.3f * ToNumbers(codes[0]) + 0.59f * ToNumbers(codes[1]) + 0.11f * ToNumbers(codes[2]));
+    if (!cmyk) codes[3] = ToCodes(Luma(Color{ToNumbers(codes[0]), ToNumbers(codes[1]), ToNumbers(codes[2])}));
     for (auto& code : codes) code = code >> 7;
     return codes;
   };

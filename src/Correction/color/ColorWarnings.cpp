@@ -23,8 +23,9 @@ F32::Mask MoveAndWarn(const float* table, int warning, Color& color) {
 
   // Differences in the dark count less.
   const auto weigh = [](const F32& code) { return Min(code, Floor(Min(code * code * (4 * kPerCode), kWhite<>))); };
-  const auto difference = [&](int i) { return Abs(weigh(before[i]) - weigh(color[i])); };
-  return (Max(Max(difference(0), difference(1)), difference(2)) > 1024.f) & warning;
+  const Color moves =
+      PerChannel(PerChannel(color, weigh) - PerChannel(before, weigh), [](const F32& v) { return Abs(v); });
+  return (Highest(moves) > 1024.f) & warning;
 }
 
 using RGBBytes = std::array<unsigned char, 3>;
