@@ -1,6 +1,6 @@
 #include "Emendo/ColorRendering.h"
 
-#include "color/ColorCurves.h"
+#include "color/CurveFormulas.h"
 #include "color/Gamut.h"
 #include "pix/Images.h"
 #include "pix/Run.h"

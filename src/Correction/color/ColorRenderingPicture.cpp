@@ -2,8 +2,9 @@
 
 #include "color/Gamut.h"
 #include "color/HsvCells.h"
+#include "color/JpegCurves.h"
+#include "color/OneOrThreeCurves.h"
 #include "color/RenderingTable.h"
-#include "color/ToneCurves.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
 
@@ -19,42 +20,6 @@ void CheckType(const Lut& curve) { curve.BufferAs<float>(); }
 void CheckType(const std::array<Lut, 3>& curves) {
   for (const Lut& curve : curves) CheckType(curve);
 }
-
-// How the codes of a picture stand for colours from 0 to 1.
-class Coding {
- public:
-  Coding(IsLinear isLinear, JPEGTC jpegTC, const std::optional<Lut>& tcJPEG, const std::optional<Lut>& tcJPEGInv)
-      : isLinear_(isLinear != IsLinear::kNo), jpegTC_(jpegTC) {
-    if (HasCurves()) {
-      PRECONDITION(tcJPEG);
-      PRECONDITION(tcJPEGInv);
-      encode_.emplace(*tcJPEG);
-      decode_.emplace(*tcJPEGInv);
-    }
-    if (tcJPEG) CheckType(*tcJPEG);
-    if (tcJPEGInv) CheckType(*tcJPEGInv);
-  }
-
-  Color Decode(const Color& codes) const {
-    if (isLinear_) return kPerCode * codes;
-    if (jpegTC_ == JPEGTC::kCurve)
-      return kPerCode * PerChannel(codes, [this](const F64& code) { return (*decode_)(ConvertToInt(code)); });
-    if (jpegTC_ == JPEGTC::kNakaRushton) return InverseNakaRushtonHuePreserving(Clamp(kPerCode * codes, 0.f, 1.f));
-    return {};
-  }
-  Color Encode(const Color& color) const {
-    if (HasCurves()) return PerChannel(kWhite<> * color, *encode_);
-    return kWhite<> * NakaRushtonHuePreserving(color);
-  }
-  F64 Encode(const F64& grey) const { return HasCurves() ? (*encode_)(kWhite<> * grey) : NakaRushton(grey) * kWhite<>; }
-
- private:
-  bool HasCurves() const { return !isLinear_ && jpegTC_ == JPEGTC::kCurve; }
-
-  bool isLinear_;
-  JPEGTC jpegTC_;
-  std::optional<FloatTable> encode_, decode_;
-};
 
 // A table of what becomes of hues, saturations and values. It borrows the cells.
 class HsvTable {
@@ -89,24 +54,24 @@ class HsvTable {
   float lastSaturation_, hueScale_, lastValue_;
 };
 
-// The curves that follow an HSV table.
+// The curves that follow an HSV table. A single one may be short.
 class FinalCurves {
  public:
-  explicit FinalCurves(const OneOrThree<Lut>& curves) {
-    const Lut* const one = std::get_if<Lut>(&curves.curves);
-    if (one && one->Size() == 256)
-      short_.emplace(*one, 255);
-    else
-      curves_.emplace(curves);
-  }
+  explicit FinalCurves(const OneOrThree<Lut>& curves) : curves_(Read(curves)) {}
   Color operator()(const Color& color) const {
-    if (curves_) return curves_->ApplyToColors(color);
-    return ApplyHuePreserving(color, [this](const F64& x) { return (*short_)(254.f * x); });
+    if (const auto* const curves = std::get_if<OneOrThreeCurves>(&curves_)) return curves->ApplyToColors(color);
+    return ApplyHuePreserving(color, [this](const F64& x) { return std::get<FloatTable>(curves_)(254.f * x); });
   }
 
  private:
-  std::optional<ToneCurves> curves_;
-  std::optional<FloatTable> short_;
+  using Curves = std::variant<OneOrThreeCurves, FloatTable>;
+  static Curves Read(const OneOrThree<Lut>& curves) {
+    const Lut* const one = std::get_if<Lut>(&curves.curves);
+    if (one != nullptr && one->Size() == 256) return FloatTable(*one, 255);
+    return OneOrThreeCurves(curves);
+  }
+
+  Curves curves_;
 };
 
 }  // namespace
@@ -118,7 +83,9 @@ void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& re
                                            const std::optional<Lut>& tcJPEG, const std::optional<Lut>& tcJPEGInv,
                                            const std::optional<RenderingScalesAndColorFilterData>& scalesAndColorFilter,
                                            ORVImage& output) {
-  const Coding coding(isLinear, jpegTC, tcJPEG, tcJPEGInv);
+  const PictureCoding coding(isLinear, jpegTC, tcJPEG, tcJPEGInv);
+  if (tcJPEG) CheckType(*tcJPEG);
+  if (tcJPEGInv) CheckType(*tcJPEGInv);
   if (lutData && lutData->toneCurves)
     std::visit([](const auto& curves) { CheckType(curves); }, lutData->toneCurves->curves);
   const auto scaled = FindScaledGamut(scalesAndColorFilter);

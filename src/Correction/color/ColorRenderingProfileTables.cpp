@@ -3,7 +3,7 @@
 #include "color/CellRange.h"
 #include "color/Gamut.h"
 #include "color/HsvCells.h"
-#include "color/ToneCurves.h"
+#include "color/OneOrThreeCurves.h"
 #include "pix/Link.h"
 
 namespace Orv::ColorRendering {
@@ -58,7 +58,7 @@ void ComputeHSVLUT_DCP_throws(const Lut3D::Storage& renderingLUT, std::int64_t s
                               const std::unique_ptr<DCPRenderingData>& dcpRenderingData,
                               const Matrix33<float>& matrixOut, const std::optional<OneOrThree<Lut>>& toneCurves,
                               Lut3D::Storage& outputLUT) {
-  std::optional<ToneCurves> finalCurves;
+  std::optional<OneOrThreeCurves> finalCurves;
   if (toneCurves) finalCurves.emplace(*toneCurves);
   const CellRange cells(renderingLUT, startX, stopX, outputLUT);
   PRECONDITION(dcpRenderingData && "Missing DCP rendering data.");

@@ -62,7 +62,7 @@ void ComputeHSVLUT_Raw_throws(const Lut3D::Storage& renderingLUT, std::int64_t s
                               const OneOrThree<Lut>& tcComposedInv, Lut3D::Storage& outputLUT) {
   PRECONDITION(rendering.tc.IsSameForAllChannels() == tcComposedInv.IsSameForAllChannels());
   const RawRendering render(rendering, outputMatrix, exposure);
-  const ToneCurves curves(tcComposedInv);
+  const OneOrThreeCurves curves(tcComposedInv);
   ComputeDifferences(
       renderingLUT, startX, stopX, rendering,
       [&](const Color& color, const auto& clamp) { return curves.ApplyToColors(render(color, clamp)); }, outputLUT);
@@ -76,7 +76,7 @@ void ComputeHSVLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT
                                const OneOrThree<Lut>& tcComposedInv, Lut3D::Storage& outputLUT) {
   PRECONDITION(rendering.tc.IsSameForAllChannels() == tcComposedInv.IsSameForAllChannels());
   const JpegRendering render(jpegTC, inputMatrix, outputMatrix, inputCurve, outputCurve, inputGammaMatrix, rendering);
-  const ToneCurves curves(tcComposedInv);
+  const OneOrThreeCurves curves(tcComposedInv);
   ComputeDifferences(
       renderingLUT, startX, stopX, rendering,
       [&](const Color& color, const auto& clamp) {

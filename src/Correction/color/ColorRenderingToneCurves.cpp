@@ -2,7 +2,8 @@
 
 #include <cmath>
 
-#include "color/ToneCurves.h"
+#include "color/JpegCurves.h"
+#include "color/OneOrThreeCurves.h"
 #include "pix/Run.h"
 #include "shared/CodeTable.h"
 
@@ -68,9 +69,10 @@ auto ExposeJpeg(JPEGTC mode, const Lut& jpegCurve, float exposure) {
 template <class Expose>
 auto MixCurves(const Expose& expose, const std::array<Lut, 3>& curves, const Matrix33<float>& first,
                const Matrix33<float>& second) {
-  return [=, curves = ToneCurves(curves)](const F16& code) {
+  return [=, curves = ReadCurves(curves)](const F16& code) {
     const F16 grey = expose(code);
-    const Color toned = PerChannel(curves(Color{grey, grey, grey}), [](const F16& v) { return v / kWhite<>; });
+    const Color toned =
+        PerChannel(PerChannel(Color{grey, grey, grey}, curves), [](const F16& v) { return v / kWhite<>; });
     const Color linear = DecodeGamma(Clamp(first * toned, 0.f, 1.f));
     return EncodeGamma(Clamp(second * linear, 0.f, 1.f));
   };

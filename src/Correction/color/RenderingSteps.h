@@ -2,7 +2,8 @@
 
 #include <cmath>
 
-#include "color/ToneCurves.h"
+#include "color/JpegCurves.h"
+#include "color/OneOrThreeCurves.h"
 
 // How tables are rendered for raw and for JPEG pictures: colours from 0 to 1 in and out. `clamp` is what the caller
 // does with colours that may leave this range.
@@ -22,7 +23,7 @@ class ToneRendering {
   }
 
  private:
-  ToneCurves curves_;
+  OneOrThreeCurves curves_;
   Matrix33<float> toneCurveOutputMatrix_, outputMatrix_;
 };
 
@@ -51,10 +52,9 @@ class JpegRendering {
   JpegRendering(JPEGTC jpegTC, const Matrix33<float>& inputMatrix, const Matrix33<float>& outputMatrix,
                 const Lut& inputCurve, const Lut& outputCurve, const Matrix33<float>& inputGammaMatrix,
                 const RenderingData& rendering)
-      : jpegTC_(jpegTC),
-        inputCurve_(inputCurve),
-        outputCurve_(outputCurve),
+      : decode_(jpegTC, inputCurve),
         encode_(jpegTC, outputCurve),
+        outputCurve_(outputCurve),
         inputMatrix_(inputMatrix),
         inputGammaMatrix_(inputGammaMatrix),
         gain_(kPerCode * std::pow(2.f, rendering.renderingExposure)),
@@ -64,22 +64,15 @@ class JpegRendering {
   // The colour is given in codes as well.
   template <class Color, class Clamp>
   Color operator()(const Color& codes, const Color& color, const Clamp& clamp) const {
-    const Color mixed = clamp(inputMatrix_ * DecodeGamma(Decode(codes, color)));
-    const Color toned = outputCurve_(kWhite<> * clamp(inputGammaMatrix_ * EncodeGamma(mixed)));
+    const Color mixed = clamp(inputMatrix_ * DecodeGamma(decode_(codes, color)));
+    const Color toned = PerChannel(kWhite<> * clamp(inputGammaMatrix_ * EncodeGamma(mixed)), outputCurve_);
     return encode_(renderTones_(clamp(toneCurveInputMatrix_ * (gain_ * toned)), clamp));
   }
 
  private:
-  template <class Color>
-  Color Decode(const Color& codes, const Color& color) const {
-    if (jpegTC_ == JPEGTC::kCurve) return kPerCode * inputCurve_(codes);
-    if (jpegTC_ != JPEGTC::kNakaRushton) return {};
-    return NakaRushtonHuePreserving(PerChannel(color, [](const auto& value) { return Max(value, 0.f); }));
-  }
-
-  JPEGTC jpegTC_;
-  ToneCurves inputCurve_, outputCurve_;
+  JpegDecoding decode_;
   JpegEncoding encode_;
+  FloatTable outputCurve_;
   Matrix33<float> inputMatrix_, inputGammaMatrix_;
   float gain_;  // of codes
   Matrix33<float> toneCurveInputMatrix_;
