@@ -76,8 +76,7 @@ void ApplyAdobeColorPart1(const ORVImage& input, const Rect& rect, float inputFu
   const float scale = kWhite<> / inputFullScale;
   const auto colors = Pix::Kernel<F32>(source, [=](const auto& at) {
     Color color = matrix * (scale * at());
-    if (hueSatTable)
-      color = (*hueSatTable)(Clamp(RenderingTable::kLastNode / kWhite<> * color, 0.f, RenderingTable::kLastNode));
+    if (hueSatTable) color = hueSatTable->Read(Clamp(color, 0.f, kWhite<>));
     color = outputGain * color;
     if (!gains) return Clamp(color, 0.f, kWhite<>);
     return (((*gains)(at.x(), at.y(), color) - 1.f) * gainMapStrength + 1.f) * color;

@@ -25,11 +25,8 @@ template <int Variant>
 void Apply3DLUT_throws(const ORVImage& input, const Rect& rect, const float* table, ORVImage& output) {
   const auto source = Pix::Planes<const std::int16_t>(input, rect);
   const auto destination = Pix::Planes<std::int16_t>(output, rect);
-  const auto colors = Pix::Kernel<Pix::F32>(source, [cells = RenderingTable(table)](const auto& at) {
-    const auto [red, green, blue] = at();
-    const Pix::RGB<Pix::F32> codes{Max(red, 0.f), Max(green, 0.f), Max(blue, 0.f)};
-    return cells(RenderingTable::kLastNode / kWhite<> * codes);
-  });
+  const auto colors =
+      Pix::Kernel<Pix::F32>(source, [cells = RenderingTable(table)](const auto& at) { return cells.Read(at()); });
   Pix::ProcessRegion(colors, destination);
 }
 

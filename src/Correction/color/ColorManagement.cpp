@@ -11,9 +11,9 @@ namespace {
 // Blue, green, red and alpha, as bytes.
 template <class T>
 auto ToDisplay(const float* table) {
-  return [table](const auto& at) -> Components {
+  return [table](const auto& at) -> std::array<F32, 4> {
     const Color codes = ToRGB(at());
-    if (table != nullptr) return LookUp<4>(table, codes, kWhite<T>);
+    if (table != nullptr) return RenderingTable(table).Read<4>(codes, kWhite<T>);
     const auto [r, g, b] = 255 / kWhite<T> * codes;
     return {b, g, r, 255.f};
   };
@@ -22,7 +22,7 @@ auto ToDisplay(const float* table) {
 auto ToExport(const float* table) {
   return [table](const auto& at) -> Color {
     const Color codes = ToRGB(at());
-    return table == nullptr ? codes : LookUp(table, codes);
+    return table == nullptr ? codes : RenderingTable(table).Read(codes);
   };
 }
 
@@ -32,7 +32,7 @@ auto FindBins(const float* table, bool cmyk) {
     const auto [r, g, b] = ToRGB(at());
     std::array codes{r, g, b, r};
     if (table != nullptr) {
-      const Components values = LookUp<4>(table, {ToNumbers(r), ToNumbers(g), ToNumbers(b)});
+      const auto values = RenderingTable(table).Read<4>(Color{ToNumbers(r), ToNumbers(g), ToNumbers(b)});
       for (std::size_t i = 0; i < 4; ++i) codes[i] = ToCodes(values[i]);
     }
     if (!cmyk) codes[3] = ToCodes(Luma(Color{ToNumbers(codes[0]), ToNumbers(codes[1]), ToNumbers(codes[2])}));
@@ -89,7 +89,8 @@ template <int Variant>
 void ExportCMYK_throws(const ORVImage& input, const Rect& rect, const float* lut, ORVImage& output) {
   OpenPicture<std::int16_t>(input, rect, [&](const auto& picture) {
     PRECONDITION(lut != nullptr && "Missing table.");
-    const auto inks = Pix::Kernel<F32>(picture, [lut](const auto& at) { return LookUp<4>(lut, ToRGB(at())); });
+    const auto inks =
+        Pix::Kernel<F32>(picture, [table = RenderingTable(lut)](const auto& at) { return table.Read<4>(ToRGB(at())); });
     Pix::ProcessRegion(inks, Pix::Planes<std::int16_t, kSampleLayoutCMYK_Planar>(output, rect));
   });
 }

@@ -18,7 +18,7 @@ constexpr int kMovedBySecond = 0x40, kMovedByFirst = 0x80;
 // Takes the colours to where a table moves them. The result has the warning where one can see it.
 F32::Mask MoveAndWarn(const float* table, int warning, Color& color) {
   if (table == nullptr) return 0;
-  const auto [r, g, b] = LookUp(table, color);
+  const auto [r, g, b] = RenderingTable(table).Read(color);
   const Color before = std::exchange(color, {ToNumbers(ToCodes(r)), ToNumbers(ToCodes(g)), ToNumbers(ToCodes(b))});
 
   // Differences in the dark count less.

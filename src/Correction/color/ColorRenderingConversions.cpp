@@ -50,7 +50,7 @@ void ApplyDCPColorMatrixAndHueSatMap_throws(const ORVImage& input, const Rect& r
   PRECONDITION(hueSatLutData && "Hue-Sat Lut is missing");
   const RenderingTable map(hueSatLutData);
   const auto apply = ApplyProfileMatrix(inputScale, matrix, gamutSoftness);
-  MapColors(input, rect, output, [=](const Color& codes) { return map(RenderingTable::kLastNode * apply(codes)); });
+  MapColors(input, rect, output, [=](const Color& codes) { return map.Read(apply(codes), 1); });
 }
 
 template <int Variant>

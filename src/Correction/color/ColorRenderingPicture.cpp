@@ -115,9 +115,7 @@ void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& re
   };
   if (lutData && colorModel == ColorModel::RGB) {
     const RenderingTable table(lutData->lut.GetData());
-    render([&](const Color&, const Color& color) {
-      return mix(color, table(RenderingTable::kLastNode * Clamp(color, 0.f, 1.f)));
-    });
+    render([&](const Color&, const Color& color) { return mix(color, table.Read(Clamp(color, 0.f, 1.f), 1)); });
   } else if (lutData && colorModel == ColorModel::HSV) {
     const HsvTable table(lutData->lut);
     std::optional<FinalCurves> curves;
