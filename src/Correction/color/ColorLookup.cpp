@@ -41,13 +41,12 @@ void ApplyColorLookup_throws(const RenderingLUT& renderingLUT, std::int64_t star
   PRECONDITION(shape == table.GetShape() && "Incompatible shape of the colour table.");
 
   ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
-    const auto [r, g, b, rest] = at();
-    const Color old{r, g, b};
+    const auto cell = at();
+    const Color old = GetColor(cell);
     const Color linear = PowRGB(kPerCode * old, kGamma);
     const Color there = ApplyToneCurve(Clamp(first.matrix * linear, 0.f, 1.f), first);
     const Color back = second.matrix * ApplyToneCurve(colors(there), second);
-    const Color result = Lerp(amount, old, kWhite<> * PowRGB(Clamp(back, 0.f, 1.f), 1 / kGamma));
-    return std::array{result[0], result[1], result[2], rest};
+    return MakeCell(Lerp(amount, old, kWhite<> * PowRGB(Clamp(back, 0.f, 1.f), 1 / kGamma)), cell[3]);
   });
 }
 

@@ -70,6 +70,7 @@ void DisplayWithHistogram_throws(const ORVImage& input, const Rect& rect, const 
     const auto display = Pix::Kernel<F32>(picture, ToDisplay<std::int16_t>(displayLut));
     const auto bins = Pix::Kernel<CodeBatch<2>, {}, std::uint8_t>(picture, FindBins(histogramLut, cmyk));
     Pix::ProcessRegion(Pix::Zip(display, bins), Pix::Zip(destination, counter));
+    counter->AddToHistograms();
   });
 }
 

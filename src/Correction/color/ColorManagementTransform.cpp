@@ -17,12 +17,12 @@ void ApplyHomeMadeColorSpaceTransform_throws(const RenderingLUT& renderingLUT, s
                                              const ColorSpaceTransform::HomeMadeTransformData& transformData,
                                              float compressionStrength, RenderingLUT& outputLUT) {
   ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
-    const auto [r, g, b, rest] = at();
-    const Color linear = PowRGB(kPerCode * Color{r, g, b}, 2.2f);
+    const auto cell = at();
+    const Color linear = PowRGB(kPerCode * GetColor(cell), 2.2f);
     const Color color = ColorRendering::CompressGamut(transformData.luminanceWeights, compressionStrength,
                                                       transformData.matrix * linear);
     const Color toned = InterpolateLut1DRGB(2047.f * Clamp(color, 0.f, 1.f), transformData.toneCurve.data());
-    return std::array{kWhite<> * toned[0], kWhite<> * toned[1], kWhite<> * toned[2], rest};
+    return MakeCell(kWhite<> * toned, cell[3]);
   });
 }
 

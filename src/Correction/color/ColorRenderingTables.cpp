@@ -19,9 +19,8 @@ void ComputeDifferences(const Lut3D::Storage& renderingLUT, std::int64_t startX,
                         const RenderingData& rendering, const Render& render, Lut3D::Storage& outputLUT) {
   const float greySaturation = rendering.renderingBW == IsRenderingBW::kNo ? 1 : 0;
   ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
-    const auto [h, s, v, rest] = at();
-    const Color original{h, s, v};
-    F16::Mask isRejected = v > 0.95f;
+    const Color original = GetColor(at());
+    F16::Mask isRejected = original[2] > 0.95f;
     const Color rendered = render(HSVToRGB(original), ClampAndMarkOutOfRange<F16>{isRejected});
     return HSVDifference(original, RGBToHSV(rendered), greySaturation, isRejected);
   });
@@ -34,11 +33,8 @@ void ComputeRGBLUT_Raw_throws(const Lut3D::Storage& renderingLUT, std::int64_t s
                               const Matrix33<float>& outputMatrix, float exposure, const RenderingData& rendering,
                               Lut3D::Storage& outputLUT) {
   const RawRendering render(rendering, outputMatrix, exposure);
-  ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
-    const auto [red, green, blue, rest] = at();
-    const auto [r, g, b] = render(ClampColor(kPerCode * Color{red, green, blue}), ClampColor);
-    return std::array{r, g, b, F16(0.f)};
-  });
+  ProcessCells(renderingLUT, startX, stopX, outputLUT,
+               [&](const auto& at) { return MakeCell(render(ClampColor(kPerCode * GetColor(at())), ClampColor)); });
 }
 
 template <int Variant>
@@ -49,10 +45,8 @@ void ComputeRGBLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT
                                Lut3D::Storage& outputLUT) {
   const JpegRendering render(jpegTC, inputMatrix, outputMatrix, inputCurve, outputCurve, inputGammaMatrix, rendering);
   ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
-    const auto [red, green, blue, rest] = at();
-    const Color codes{red, green, blue};
-    const auto [r, g, b] = render(codes, kPerCode * codes, ClampColor);
-    return std::array{r, g, b, F16(0.f)};
+    const Color codes = GetColor(at());
+    return MakeCell(render(codes, kPerCode * codes, ClampColor));
   });
 }
 

@@ -126,6 +126,7 @@ void InvertImageAndApplyToneCurveWithHistogram(const ORVImage& image, const Rect
   const auto toned = Pix::Kernel<CodeBatch>(
       source, [invert, apply = ChannelCurves(curves)](const auto& at) { return apply(Start(invert, at())); });
   Pix::ProcessRegion(Pix::Zip(toned, bins), Pix::Zip(destination, counter));
+  counter->AddToHistograms();
 }
 
 template <int Variant>
@@ -165,6 +166,7 @@ void ApplyToneCurveAndContrastWithHistogram_throws(const ORVImage& image, const 
         return std::array{GetMean(ToColor(apply(before))) * kToByte, r, g, b, GetLuminance(ToColor(after)) * kToByte};
       });
   Pix::ProcessRegion(Pix::Zip(toned, bins), Pix::Zip(destination, counter));
+  counter->AddToHistograms();
 }
 
 template <int Variant>
