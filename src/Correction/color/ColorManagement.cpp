@@ -2,6 +2,7 @@
 
 #include "color/HistogramCounter.h"
 #include "color/ManagedColors.h"
+#include "pix/Run.h"
 #include "shared/CodeTable.h"
 
 namespace Orv::ColorManagement {

@@ -4,6 +4,7 @@
 
 #include "color/JpegCurves.h"
 #include "color/OneOrThreeCurves.h"
+#include "pix/Memory.h"
 #include "pix/Run.h"
 #include "shared/CodeTable.h"
 

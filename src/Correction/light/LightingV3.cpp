@@ -4,7 +4,7 @@
 
 #include "light/LightingV3Exposure.h"
 #include "light/LightingV3Gain.h"
-#include "shared/CodeTable.h"
+#include "shared/Tabulate.h"
 
 namespace Orv::LightingV3 {
 

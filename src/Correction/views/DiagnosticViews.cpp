@@ -3,7 +3,7 @@
 #include "pix/BatchMath.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
-#include "shared/CodeTable.h"
+#include "shared/Tabulate.h"
 #include "shared/Codes.h"
 
 namespace Orv {
