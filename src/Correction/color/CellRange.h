@@ -39,7 +39,7 @@ std::array<B, Components> MakeCell(const Pix::RGB<B>& color, const std::type_ide
 }
 
 // A cell with what a map of the host's makes of a colour.
-inline std::array<float, Components> MapColor(const DNGHSV3DLut& map, const std::array<float, 3>& color) {
+inline std::array<float, Components> ApplyMap(const DNGHSV3DLut& map, const std::array<float, 3>& color) {
   std::array<float, Components> cell{};
   map.Execute(color.data(), cell.data());
   cell[3] = 0;
@@ -48,11 +48,11 @@ inline std::array<float, Components> MapColor(const DNGHSV3DLut& map, const std:
 
 // A node of colours after a map of the host's, which sees each of them once.
 template <class Colors>
-auto MapColors(const DNGHSV3DLut& map, std::shared_ptr<Colors> colors) {
+auto ApplyMap(const DNGHSV3DLut& map, std::shared_ptr<Colors> colors) {
   using One = Pix::Batch<float, 1, 1>;
   return Pix::Kernel<One>(std::move(colors), [&map](const auto& at) {
     const auto [r, g, b] = at();
-    const auto cell = MapColor(map, {r[0], g[0], b[0]});
+    const auto cell = ApplyMap(map, {r[0], g[0], b[0]});
     return std::array<One, 3>{cell[0], cell[1], cell[2]};
   });
 }
@@ -90,7 +90,7 @@ inline void MapCells(const Lut3D::Storage& renderingLUT, std::int64_t startX, st
   CheckCellRange(renderingLUT, startX, stopX, outputLUT);
   for (std::int64_t i = startX; i < stopX; i += Components) {
     const float* const color = renderingLUT.GetData().data() + i;
-    const auto cell = MapColor(map, {color[0], color[1], color[2]});
+    const auto cell = ApplyMap(map, {color[0], color[1], color[2]});
     std::copy(cell.begin(), cell.end(), outputLUT.GetData().begin() + i);
   }
 }

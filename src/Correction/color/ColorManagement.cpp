@@ -1,5 +1,7 @@
 #include "Emendo/ColorManagement.h"
 
+#include "color/CellRange.h"
+#include "color/Gamut.h"
 #include "color/HistogramCounter.h"
 #include "color/ManagedColors.h"
 #include "pix/Run.h"
@@ -30,13 +32,13 @@ auto ToExport(const float* table) {
 // The histogram bins of 128 codes each: of red, green, blue and luminance, or of four inks.
 auto FindBins(const float* table, bool cmyk) {
   return [=](const auto& at) {
-    const auto [r, g, b] = ToRGB(at());
-    std::array codes{r, g, b, r};
+    const Pix::RGB<CodeBatch<2>> color = ToRGB(at());
+    std::array codes{color[0], color[1], color[2], color[0]};
     if (table != nullptr) {
-      const auto values = RenderingTable(table).Read<4>(Color{ToNumbers(r), ToNumbers(g), ToNumbers(b)});
+      const auto values = RenderingTable(table).Read<4>(ToNumbers(color));
       for (std::size_t i = 0; i < 4; ++i) codes[i] = ToCodes(values[i]);
     }
-    if (!cmyk) codes[3] = ToCodes(Luma(Color{ToNumbers(codes[0]), ToNumbers(codes[1]), ToNumbers(codes[2])}));
+    if (!cmyk) codes[3] = ToCodes(Luma(ToNumbers(Pix::RGB<CodeBatch<2>>{codes[0], codes[1], codes[2]})));
     for (auto& code : codes) code = code >> 7;
     return codes;
   };
@@ -97,9 +99,24 @@ void ExportCMYK_throws(const ORVImage& input, const Rect& rect, const float* lut
   });
 }
 
+template <int Variant>
+void ApplyHomeMadeColorSpaceTransform_throws(const RenderingLUT& renderingLUT, std::int64_t startX, std::int64_t stopX,
+                                             const ColorSpaceTransform::HomeMadeTransformData& transformData,
+                                             float compressionStrength, RenderingLUT& outputLUT) {
+  ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
+    const auto cell = at();
+    const auto linear = PowRGB(kPerCode * GetColor(cell), 2.2f);
+    const auto color = ColorRendering::CompressGamut(transformData.luminanceWeights, compressionStrength,
+                                                     transformData.matrix * linear);
+    const auto toned = InterpolateLut1DRGB(2047.f * Clamp(color, 0.f, 1.f), transformData.toneCurve.data());
+    return MakeCell(kWhite<> * toned, cell[3]);
+  });
+}
+
 template EMENDO_API decltype(Display_throws<2>) Display_throws<2>;
 template EMENDO_API decltype(DisplayWithHistogram_throws<2>) DisplayWithHistogram_throws<2>;
 template EMENDO_API decltype(ExportRGB_throws<2>) ExportRGB_throws<2>;
 template EMENDO_API decltype(ExportCMYK_throws<2>) ExportCMYK_throws<2>;
+template EMENDO_API decltype(ApplyHomeMadeColorSpaceTransform_throws<2>) ApplyHomeMadeColorSpaceTransform_throws<2>;
 
 }  // namespace Orv::ColorManagement

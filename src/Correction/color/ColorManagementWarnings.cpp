@@ -19,8 +19,7 @@ constexpr int kMovedBySecond = 0x40, kMovedByFirst = 0x80;
 // Takes the colours to where a table moves them. The result has the warning where one can see it.
 F32::Mask MoveAndWarn(const float* table, int warning, Color& color) {
   if (table == nullptr) return 0;
-  const auto [r, g, b] = RenderingTable(table).Read(color);
-  const Color before = std::exchange(color, {ToNumbers(ToCodes(r)), ToNumbers(ToCodes(g)), ToNumbers(ToCodes(b))});
+  const Color before = std::exchange(color, ToNumbers(ToCodes(RenderingTable(table).Read(color))));
 
   // Differences in the dark count less.
   const auto weigh = [](const F32& code) { return Min(code, Floor(Min(code * code * (4 * kPerCode), kWhite<>))); };

@@ -55,24 +55,20 @@ class HsvTable {
 };
 
 // The curves that follow an HSV table. A single one may be short.
-class FinalCurves {
- public:
-  explicit FinalCurves(const OneOrThree<Lut>& curves) : curves_(Read(curves)) {}
-  Color operator()(const Color& color) const {
-    if (const auto* const curves = std::get_if<OneOrThreeCurves>(&curves_)) return curves->ApplyToColors(color);
-    return ApplyHuePreserving(color, [this](const F64& x) { return std::get<FloatTable>(curves_)(254.f * x); });
-  }
+using FinalCurves = std::variant<std::monostate, FloatTable, OneOrThreeCurves>;
 
- private:
-  using Curves = std::variant<OneOrThreeCurves, FloatTable>;
-  static Curves Read(const OneOrThree<Lut>& curves) {
-    const Lut* const one = std::get_if<Lut>(&curves.curves);
-    if (one != nullptr && one->Size() == 256) return FloatTable(*one, 255);
-    return OneOrThreeCurves(curves);
-  }
+FinalCurves ReadFinalCurves(const std::optional<OneOrThree<Lut>>& curves) {
+  if (!curves) return {};
+  const Lut* const one = std::get_if<Lut>(&curves->curves);
+  if (one != nullptr && one->Size() == 256) return FloatTable(*one, 255);
+  return OneOrThreeCurves(*curves);
+}
 
-  Curves curves_;
-};
+Color Apply(const FinalCurves& curves, const Color& color) {
+  if (const auto* const tables = std::get_if<OneOrThreeCurves>(&curves)) return tables->ApplyToColors(color);
+  const auto* const table = std::get_if<FloatTable>(&curves);
+  return table ? ApplyHuePreserving(color, [=](const F64& x) { return (*table)(254.f * x); }) : color;
+}
 
 }  // namespace
 
@@ -118,12 +114,11 @@ void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& re
     render([&](const Color&, const Color& color) { return mix(color, table.Read(Clamp(color, 0.f, 1.f), 1)); });
   } else if (lutData && colorModel == ColorModel::HSV) {
     const HsvTable table(lutData->lut);
-    std::optional<FinalCurves> curves;
-    if (lutData->toneCurves) curves.emplace(*lutData->toneCurves);
+    const FinalCurves curves = ReadFinalCurves(lutData->toneCurves);
     render([&](const Color& original, const Color& color) {
       const Color shifted = table(original);
       const Color clamped = scaled ? CompressGamut(scaled->knee, shifted) : Clamp(shifted, 0.f, 1.f);
-      return mix(color, curves ? (*curves)(clamped) : clamped);
+      return mix(color, Apply(curves, clamped));
     });
   } else {
     render([&](const Color&, const Color& color) { return lutData ? Color{} : color; });  // there is no other model

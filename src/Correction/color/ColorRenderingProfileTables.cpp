@@ -13,11 +13,6 @@ namespace {
 using Pix::F16;
 using Color = Pix::RGB<F16>;
 
-std::optional<FloatTable> ReadIfThere(const Lut& curve) {
-  if (!curve.IsInitialized()) return {};
-  return FloatTable(curve);
-}
-
 }  // namespace
 
 template <int Variant>
@@ -41,7 +36,7 @@ void ComputeDCPRenderingLUT_throws(const Lut3D::Storage& renderingLUT, std::int6
     return PerChannel(color, exposureCurve);
   }));
   const auto look =
-      dcpRenderingData.lookTable ? Pix::MakeLink(MapColors(*dcpRenderingData.lookTable, exposed)) : exposed;
+      dcpRenderingData.lookTable ? Pix::MakeLink(ApplyMap(*dcpRenderingData.lookTable, exposed)) : exposed;
   const auto rendered = Pix::Kernel<F16>(Pix::Zip(exposed, look), [&](const auto& at) {
     const Color toned = ApplyHuePreserving(Plane<1>(at), toneCurve);
     const Color color = matrixOut * (kPerCode * Lerp(lookAndToneAmount, Plane<0>(at), toned));
@@ -66,10 +61,10 @@ void ComputeHSVLUT_DCP_throws(const Lut3D::Storage& renderingLUT, std::int64_t s
   const auto source = cells.Source();
   auto colors = Pix::MakeLink(Pix::Kernel<F16>(
       source, [&](const auto& at) { return kWhite<> * Clamp(matrixIn * HSVToRGB(GetColor(at())), 0.f, 1.f); }));
-  if (hueSatMap) colors = Pix::MakeLink(MapColors(*hueSatMap, colors));
+  if (hueSatMap) colors = Pix::MakeLink(ApplyMap(*hueSatMap, colors));
   if (exposureCurve)
     colors = Pix::MakeLink(Pix::Kernel<F16>(colors, [&](const auto& at) { return PerChannel(at(), *exposureCurve); }));
-  if (dcpRenderingData->lookTable) colors = Pix::MakeLink(MapColors(*dcpRenderingData->lookTable, colors));
+  if (dcpRenderingData->lookTable) colors = Pix::MakeLink(ApplyMap(*dcpRenderingData->lookTable, colors));
 
   const auto differences = Pix::Kernel<F16>(Pix::Zip(source, colors), [&](const auto& at) {
     const Color original = GetColor(Plane<0>(at));

@@ -96,8 +96,7 @@ template <int Variant>
 void ComputeTC_DCP_throws(const Lut& firstCurve, const Lut& secondCurve, Lut& output) {
   const FloatTable second(secondCurve);
   const auto entries = Entries(output);
-  std::optional<FloatTable> first;
-  if (firstCurve.IsInitialized()) first.emplace(firstCurve);
+  const auto first = ReadIfThere(firstCurve);
   Fill(entries, [&](const F16& code) {
     return InverseNakaRushton(EncodeGamma(second(first ? (*first)(code) : code) * kPerCode));
   });
@@ -114,8 +113,8 @@ template <int Variant>
 void ComputeTC_JPEG_throws(JPEGTC mode, const Lut& jpegCurve, const Lut& toneCurve, float exposure, Lut& output) {
   const auto expose = ExposeJpeg(mode, jpegCurve, exposure);
   const FloatTable tone(toneCurve);
-  const JpegEncoding encode(mode, jpegCurve);
-  Fill(Entries(output), [&](const F16& code) { return encode(tone(expose(code)) / kWhite<>); });
+  const JpegCurve curve{mode, FloatTable(jpegCurve)};
+  Fill(Entries(output), [&](const F16& code) { return curve.Encode(tone(expose(code)) / kWhite<>); });
 }
 
 template <int Variant>
@@ -130,8 +129,8 @@ void Compute3TC_JPEG_throws(JPEGTC mode, const Lut& jpegCurve, const std::array<
                             const Matrix33<float>& firstMatrix, const Matrix33<float>& secondMatrix,
                             std::array<Lut, 3>& output) {
   const auto mix = MixCurves(ExposeJpeg(mode, jpegCurve, exposure), curves, firstMatrix, secondMatrix);
-  const JpegEncoding encode(mode, jpegCurve);
-  Fill(Entries(output), [&](const F16& code) { return encode(mix(code)); });
+  const JpegCurve curve{mode, FloatTable(jpegCurve)};
+  Fill(Entries(output), [&](const F16& code) { return curve.Encode(mix(code)); });
 }
 
 template EMENDO_API decltype(ComputeBrightnessCurve_throws<2>) ComputeBrightnessCurve_throws<2>;

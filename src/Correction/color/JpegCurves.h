@@ -9,43 +9,29 @@
 
 namespace Orv::ColorRendering {
 
-// What tables and tone curves are rendered from.
-class JpegDecoding {
- public:
-  JpegDecoding(JPEGTC mode, const Lut& curve) : mode_(mode), curve_(curve) {}
-
+// What rendering tables and tone curves begin and end with.
+struct JpegCurve {
   // The colour is given in codes as well.
   template <class B>
-  Pix::RGB<B> operator()(const Pix::RGB<B>& codes, const Pix::RGB<B>& color) const {
-    if (mode_ == JPEGTC::kCurve) return kPerCode * PerChannel(codes, curve_);
-    if (mode_ != JPEGTC::kNakaRushton) return {};
+  Pix::RGB<B> Decode(const Pix::RGB<B>& codes, const Pix::RGB<B>& color) const {
+    if (mode == JPEGTC::kCurve) return kPerCode * PerChannel(codes, table);
+    if (mode != JPEGTC::kNakaRushton) return {};
     return NakaRushtonHuePreserving(PerChannel(color, [](const B& value) { return Max(value, 0.f); }));
   }
 
- private:
-  JPEGTC mode_;
-  FloatTable curve_;
-};
-
-// What they are rendered to.
-class JpegEncoding {
- public:
-  JpegEncoding(JPEGTC mode, const Lut& curve) : mode_(mode), curve_(curve) {}
-
   template <class B>
-  B operator()(const B& value) const {
-    if (mode_ == JPEGTC::kCurve) return curve_(kWhite<> * value) * kPerCode;
-    return mode_ == JPEGTC::kNakaRushton ? InverseNakaRushton(value) : B(0.f);
+  B Encode(const B& value) const {
+    if (mode == JPEGTC::kCurve) return table(kWhite<> * value) * kPerCode;
+    return mode == JPEGTC::kNakaRushton ? InverseNakaRushton(value) : B(0.f);
   }
   template <class B>
-  Pix::RGB<B> operator()(const Pix::RGB<B>& color) const {
-    if (mode_ == JPEGTC::kNakaRushton) return InverseNakaRushtonHuePreserving(color);
-    return PerChannel(color, *this);
+  Pix::RGB<B> Encode(const Pix::RGB<B>& color) const {
+    if (mode == JPEGTC::kNakaRushton) return InverseNakaRushtonHuePreserving(color);
+    return PerChannel(color, [this](const B& value) { return Encode(value); });
   }
 
- private:
-  JPEGTC mode_;
-  FloatTable curve_;
+  JPEGTC mode;
+  FloatTable table;
 };
 
 // How the codes of a picture stand for the colours that a rendering table is read at, and for those that it holds.

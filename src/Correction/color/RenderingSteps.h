@@ -52,9 +52,8 @@ class JpegRendering {
   JpegRendering(JPEGTC jpegTC, const Matrix33<float>& inputMatrix, const Matrix33<float>& outputMatrix,
                 const Lut& inputCurve, const Lut& outputCurve, const Matrix33<float>& inputGammaMatrix,
                 const RenderingData& rendering)
-      : decode_(jpegTC, inputCurve),
-        encode_(jpegTC, outputCurve),
-        outputCurve_(outputCurve),
+      : input_{jpegTC, FloatTable(inputCurve)},
+        output_{jpegTC, FloatTable(outputCurve)},
         inputMatrix_(inputMatrix),
         inputGammaMatrix_(inputGammaMatrix),
         gain_(kPerCode * std::pow(2.f, rendering.renderingExposure)),
@@ -64,15 +63,13 @@ class JpegRendering {
   // The colour is given in codes as well.
   template <class Color, class Clamp>
   Color operator()(const Color& codes, const Color& color, const Clamp& clamp) const {
-    const Color mixed = clamp(inputMatrix_ * DecodeGamma(decode_(codes, color)));
-    const Color toned = PerChannel(kWhite<> * clamp(inputGammaMatrix_ * EncodeGamma(mixed)), outputCurve_);
-    return encode_(renderTones_(clamp(toneCurveInputMatrix_ * (gain_ * toned)), clamp));
+    const Color mixed = clamp(inputMatrix_ * DecodeGamma(input_.Decode(codes, color)));
+    const Color toned = PerChannel(kWhite<> * clamp(inputGammaMatrix_ * EncodeGamma(mixed)), output_.table);
+    return output_.Encode(renderTones_(clamp(toneCurveInputMatrix_ * (gain_ * toned)), clamp));
   }
 
  private:
-  JpegDecoding decode_;
-  JpegEncoding encode_;
-  FloatTable outputCurve_;
+  JpegCurve input_, output_;
   Matrix33<float> inputMatrix_, inputGammaMatrix_;
   float gain_;  // of codes
   Matrix33<float> toneCurveInputMatrix_;

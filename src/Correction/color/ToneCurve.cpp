@@ -21,9 +21,6 @@ using Color = Pix::RGB<F32>;
 
 constexpr float kToByte = 255 / kWhite<>;
 
-Color ToColor(const ColorCodes& codes) { return {ToNumbers(codes[0]), ToNumbers(codes[1]), ToNumbers(codes[2])}; }
-ColorCodes RoundColor(const Color& color) { return {ToCodes(color[0]), ToCodes(color[1]), ToCodes(color[2])}; }
-
 F32 GetMean(const Color& color) { return (color[0] + color[1] + color[2]) * (1 / 3.f); }
 F32 GetLuminance(const Color& color) { return 0.299f * color[0] + 0.587f * color[1] + 0.114f * color[2]; }
 
@@ -55,12 +52,12 @@ class MasterCurve {
       : table_(curve == nullptr ? nullptr : GetEntries<std::int32_t>(*curve, kCodes)) {}
   ColorCodes operator()(const ColorCodes& codes) const {
     if (table_ == nullptr) return codes;
-    const Color color = ToColor(codes);
+    const Color color = ToNumbers(codes);
     const auto& [r, g, b] = color;
     const F32 u = -0.14713f * r - 0.28886f * g + 0.436f * b;
     const F32 v = 0.615f * r - 0.51499f * g - 0.10001f * b;
     const F32 y = Pix::Convert<float>(LookUp(table_, GetLuminance(color)));
-    return RoundColor(Clamp(Color{y + 1.13983f * v, y - 0.39465f * u - 0.5806f * v, y + 2.03211f * u}, 0.f, kWhite<>));
+    return ToCodes(Clamp(Color{y + 1.13983f * v, y - 0.39465f * u - 0.5806f * v, y + 2.03211f * u}, 0.f, kWhite<>));
   }
 
  private:
@@ -70,7 +67,7 @@ class MasterCurve {
 // An S through black, middle grey and white, for a strength above 0; below, its mirror image.
 ColorCodes ApplyContrastCurve(const F32& strength, const ColorCodes& codes) {
   const F32 slope = strength * kPerCode, offset = 1.f - strength * 0.5f;
-  return RoundColor(PerChannel(ToColor(codes), [&](const F32& code) {
+  return ToCodes(PerChannel(ToNumbers(codes), [&](const F32& code) {
     const auto isDark = code < 16383.5f;
     const F32 fromEnd = Select(isDark, code, kWhite<> - code);
     const F32 value = (fromEnd * slope + offset) * fromEnd;
@@ -121,8 +118,8 @@ void InvertImageAndApplyToneCurveWithHistogram(const ORVImage& image, const Rect
   const auto bins = Pix::Kernel<CodeBatch, {}, std::uint8_t>(
       source, [invert, apply = ChannelCurves(histogramCurves)](const auto& at) {
         const ColorCodes codes = Invert(invert, at());
-        const auto [r, g, b] = kToByte * ToColor(codes);
-        return std::array{GetMean(ToColor(apply(codes))) * kToByte, r, g, b};
+        const auto [r, g, b] = kToByte * ToNumbers(codes);
+        return std::array{GetMean(ToNumbers(apply(codes))) * kToByte, r, g, b};
       });
   const auto toned = Pix::Kernel<CodeBatch>(
       source, [invert, apply = ChannelCurves(curves)](const auto& at) { return apply(Invert(invert, at())); });
@@ -163,8 +160,9 @@ void ApplyToneCurveAndContrastWithHistogram_throws(const ORVImage& image, const 
   const auto bins = Pix::Kernel<CodeBatch, {}, std::uint8_t>(
       Pix::Zip(contrasted, curved), [apply = ChannelCurves(histogramCurves)](const auto& at) {
         const auto [before, after] = at();
-        const auto [r, g, b] = kToByte * ToColor(before);
-        return std::array{GetMean(ToColor(apply(before))) * kToByte, r, g, b, GetLuminance(ToColor(after)) * kToByte};
+        const auto [r, g, b] = kToByte * ToNumbers(before);
+        return std::array{GetMean(ToNumbers(apply(before))) * kToByte, r, g, b,
+                          GetLuminance(ToNumbers(after)) * kToByte};
       });
   Pix::ProcessRegion(Pix::Zip(toned, bins), Pix::Zip(destination, counter));
   counter->AddToHistograms();
@@ -180,12 +178,12 @@ void ApplyToneCurveAndContrastForPicker_throws(const ORVImage& image, const Rect
   const auto showAsGrey = [&](F32 (*measure)(const Color&)) {
     const auto destination = Pix::Grey<std::uint8_t>(output, outputRect);
     const auto view = Pix::Kernel<CodeBatch>(source, [=, &apply, finish = ChannelCurves(curves)](const auto& at) {
-      return measure(ToColor(finish(apply(at)))) * kToByte;
+      return measure(ToNumbers(finish(apply(at)))) * kToByte;
     });
     Pix::ProcessRegion(view, destination);
   };
   if (mode == ToneCurveMode::kRGB)
-    Pix::ProcessRegion(Pix::Kernel<CodeBatch>(source, [&](const auto& at) { return kToByte * ToColor(apply(at)); }),
+    Pix::ProcessRegion(Pix::Kernel<CodeBatch>(source, [&](const auto& at) { return kToByte * ToNumbers(apply(at)); }),
                        Pix::Planes<std::uint8_t>(output, outputRect));
   else if (mode == ToneCurveMode::kMaster)
     showAsGrey(GetMean);

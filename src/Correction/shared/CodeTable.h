@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pix/TableLookup.h"
+#include "pix/BatchMath.h"
 
 // Tables with an entry for each 16-bit code from 0 to 32767.
 
@@ -24,6 +24,15 @@ Pix::Batch<float, 2 * R, 8> ToNumbers(const CodeBatch<R>& codes) {
   std::int16_t samples[16 * R];
   std::memcpy(samples, &codes, sizeof samples);
   return Pix::LoadBatch<Pix::Batch<float, 2 * R, 8>>(samples);
+}
+
+template <int R>
+Pix::RGB<CodeBatch<R / 2>> ToCodes(const Pix::RGB<Pix::Batch<float, R, 8>>& color) {
+  return {ToCodes(color[0]), ToCodes(color[1]), ToCodes(color[2])};
+}
+template <int R>
+Pix::RGB<Pix::Batch<float, 2 * R, 8>> ToNumbers(const Pix::RGB<CodeBatch<R>>& codes) {
+  return {ToNumbers(codes[0]), ToNumbers(codes[1]), ToNumbers(codes[2])};
 }
 
 // The entries for a batch of codes. Codes outside are those of the table's ends.
