@@ -65,15 +65,13 @@ void ConvertFromSensorColorToWorkingColor_throws(const ORVImage& input, const Re
 
 template <int Variant>
 void ApplyNakaRushton_throws(const ORVImage& input, const Rect& rect, ORVImage& output) {
-  MapColors(input, rect, output, [](const Color& codes) {
-    return PerChannel(codes, [](const F32& code) { return NakaRushton(code * kPerCode) * kWhite<>; });
-  });
+  MapColors(input, rect, output,
+            [](const Color& codes) { return kWhite<> * PerChannel(kPerCode * codes, NakaRushton<F32>); });
 }
 template <int Variant>
 void UnapplyNakaRushton_throws(const ORVImage& input, const Rect& rect, ORVImage& output) {
-  MapColors(input, rect, output, [](const Color& codes) {
-    return PerChannel(codes, [](const F32& code) { return InverseNakaRushton(code * kPerCode) * kWhite<>; });
-  });
+  MapColors(input, rect, output,
+            [](const Color& codes) { return kWhite<> * PerChannel(kPerCode * codes, InverseNakaRushton<F32>); });
 }
 
 template EMENDO_API decltype(ApplyMatrix_throws<2>) ApplyMatrix_throws<2>;

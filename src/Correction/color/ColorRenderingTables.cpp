@@ -32,7 +32,7 @@ template <int Variant>
 void ComputeRGBLUT_Raw_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
                               const Matrix33<float>& outputMatrix, float exposure, const RenderingData& rendering,
                               Lut3D::Storage& outputLUT) {
-  const RawRendering render(rendering, outputMatrix, exposure);
+  const auto render = RenderRaw(rendering, outputMatrix, exposure);
   ProcessCells(renderingLUT, startX, stopX, outputLUT,
                [&](const auto& at) { return MakeCell(render(ClampColor(kPerCode * GetColor(at())), ClampColor)); });
 }
@@ -43,7 +43,8 @@ void ComputeRGBLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT
                                const Matrix33<float>& outputMatrix, const Lut& inputCurve, const Lut& outputCurve,
                                const Matrix33<float>& inputGammaMatrix, const RenderingData& rendering,
                                Lut3D::Storage& outputLUT) {
-  const JpegRendering render(jpegTC, inputMatrix, outputMatrix, inputCurve, outputCurve, inputGammaMatrix, rendering);
+  const auto render =
+      RenderJpeg(jpegTC, inputMatrix, outputMatrix, inputCurve, outputCurve, inputGammaMatrix, rendering);
   ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
     const Color codes = GetColor(at());
     return MakeCell(render(codes, kPerCode * codes, ClampColor));
@@ -55,7 +56,7 @@ void ComputeHSVLUT_Raw_throws(const Lut3D::Storage& renderingLUT, std::int64_t s
                               const Matrix33<float>& outputMatrix, float exposure, const RenderingData& rendering,
                               const OneOrThree<Lut>& tcComposedInv, Lut3D::Storage& outputLUT) {
   PRECONDITION(rendering.tc.IsSameForAllChannels() == tcComposedInv.IsSameForAllChannels());
-  const RawRendering render(rendering, outputMatrix, exposure);
+  const auto render = RenderRaw(rendering, outputMatrix, exposure);
   const OneOrThreeCurves curves(tcComposedInv);
   ComputeDifferences(
       renderingLUT, startX, stopX, rendering,
@@ -69,7 +70,8 @@ void ComputeHSVLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT
                                const Matrix33<float>& inputGammaMatrix, const RenderingData& rendering,
                                const OneOrThree<Lut>& tcComposedInv, Lut3D::Storage& outputLUT) {
   PRECONDITION(rendering.tc.IsSameForAllChannels() == tcComposedInv.IsSameForAllChannels());
-  const JpegRendering render(jpegTC, inputMatrix, outputMatrix, inputCurve, outputCurve, inputGammaMatrix, rendering);
+  const auto render =
+      RenderJpeg(jpegTC, inputMatrix, outputMatrix, inputCurve, outputCurve, inputGammaMatrix, rendering);
   const OneOrThreeCurves curves(tcComposedInv);
   ComputeDifferences(
       renderingLUT, startX, stopX, rendering,
