@@ -10,7 +10,7 @@
 
 namespace Orv {
 
-inline constexpr int Components = 4;
+inline constexpr int Components = 4;  // hosts know this name from the texts of failed checks
 
 inline void CheckCells(const Lut3D::Storage& renderingLUT) {
   PRECONDITION(renderingLUT.GetComponentsPerCell() == Components && "Incompatible LUT component size.");

@@ -4,6 +4,7 @@
 #include "color/Gamut.h"
 #include "color/HistogramCounter.h"
 #include "color/ManagedColors.h"
+#include "color/RenderingTable.h"
 #include "pix/Run.h"
 #include "shared/CodeTable.h"
 

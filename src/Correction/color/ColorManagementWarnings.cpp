@@ -5,6 +5,7 @@
 #include "Emendo/ColorManagement.h"
 #include "OrvFramework/Color.h"
 #include "color/ManagedColors.h"
+#include "color/RenderingTable.h"
 #include "pix/Run.h"
 #include "shared/CodeTable.h"
 

@@ -17,7 +17,7 @@ using Color = Pix::RGB<F16>;
 // How far a channel lies from the grey at most, in hundredths of the way to black or white.
 F16 FindColorfulness(const Color& color, float softness) {
   const F16 grey = GetGrey(color), margin = grey * softness + 1 / 256.f;
-  const Color parts = MeasureOnWays<F16>(color - grey, grey + margin, 1.f - grey + margin);
+  const Color parts = RelativeDistances<F16>(color - grey, grey + margin, 1.f - grey + margin);
   return Floor(Clamp(100.f * Highest(parts), 0.f, 199.f));
 }
 

@@ -52,23 +52,23 @@ B GetGrey(const Pix::RGB<B>& color) {
   return 0.34375f * color[0] + 0.40625f * color[1] + 0.25f * color[2];
 }
 
-// Distances from a grey as parts of its ways to black and to white.
+// Distances from a grey as parts of the ways from it to black and to white.
 template <class B>
-Pix::RGB<B> MeasureOnWays(const Pix::RGB<B>& distances, const B& toBlack, const B& toWhite) {
+Pix::RGB<B> RelativeDistances(const Pix::RGB<B>& distances, const B& toBlack, const B& toWhite) {
   const B perBlack = -1.f / toBlack, perWhite = 1.f / toWhite;
   return PerChannel(distances,
                     [&](const B& distance) { return distance * Select(distance < 0.f, perBlack, perWhite); });
 }
 template <class B>
-Pix::RGB<B> MeasureOnWays(const Pix::RGB<B>& distances, const B& grey) {
+Pix::RGB<B> RelativeDistances(const Pix::RGB<B>& distances, const B& grey) {
   constexpr float kLeast = 0x1p-16f;
-  return MeasureOnWays<B>(distances, Max(grey, kLeast), Max(1.f - grey, kLeast));
+  return RelativeDistances<B>(distances, Max(grey, kLeast), Max(1.f - grey, kLeast));
 }
 
 // For colours near the surface or beyond it, given by their distances from the grey.
 template <class Knee, class B>
 [[gnu::noinline]] Pix::RGB<B> DrawToGrey(const Knee& knee, const Pix::RGB<B>& distances, const B& grey) {
-  const Pix::RGB<B> parts = MeasureOnWays(distances, grey), squares = parts * parts;
+  const Pix::RGB<B> parts = RelativeDistances(distances, grey), squares = parts * parts;
   const auto [r, g, b] = squares * squares;
   const B n = Sqrt(Sqrt(r + g + b)), inverse = 1.f / n;
   const B factor = Select(n <= knee.start, 1.f, Select(n >= knee.end, inverse, knee(n, inverse)));
@@ -79,9 +79,9 @@ template <class Knee, class B>
 [[gnu::always_inline]] inline Pix::RGB<B> CompressGamut(const Knee& knee, const Pix::RGB<B>& color) {
   const B grey = GetGrey(color);
   const Pix::RGB<B> distances = color - grey;
-  // Most colours lie well before the knee, and so inside the range, which only rounding may leave. Their distance is at
-  // most the fourth root of 3 times that of any channel, and a little more with rounding. An infinite grey isn't one of
-  // them: its difference is no number.
+  // Most colours lie well before the knee, and so inside the range, which only rounding may leave. The distance is at
+  // most the fourth root of 3 times that of the farthest channel, and a little more with rounding. An infinite grey
+  // isn't one of them: its difference is no number.
   const float most = knee.start / (1.003f * std::sqrt(std::sqrt(3.f)));
   const auto isBefore = (Lowest(distances) >= grey * -most) & ((1.f - grey) * most - Highest(distances) >= 0.f);
   if (knee.start < 0.01f || !All(isBefore)) return DrawToGrey(knee, distances, grey);
@@ -95,7 +95,7 @@ Pix::RGB<B> CompressGamut(const std::array<float, 3>& weights, float strength, c
   const auto [red, green, blue] = Clamp(color, 0.f, 1.f);
   const B luminance = weights[0] * red + weights[1] * green + weights[2] * blue;
   const Pix::RGB<B> distances = color - luminance;
-  Pix::RGB<B> powers = MeasureOnWays(distances, luminance);
+  Pix::RGB<B> powers = RelativeDistances(distances, luminance);
   for (int power = 1; power < 16; power *= 2) powers = powers * powers;
   const B n = Sqrt(Sqrt(Sqrt(Sqrt(powers[0] + powers[1] + powers[2]))));
   return 1.f / Max(B(1.f), (n - 1.f) * strength + 1.f) * distances + luminance;

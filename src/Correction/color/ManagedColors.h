@@ -1,10 +1,10 @@
 #pragma once
 
 #include "Emendo/CheckedValue.h"
-#include "color/RenderingTable.h"
+#include "pix/BatchMath.h"
 #include "pix/Images.h"
 
-// What all conversions of colour management begin with: pictures of several layouts, and the host's tables.
+// What all conversions of colour management begin with: the colours of pictures in several layouts.
 
 namespace Orv::ColorManagement {
 

@@ -26,9 +26,9 @@ class RenderingTable {
     return ReadAt<N>(
         PerChannel(color, [scale = kLastNode / white](const B& value) { return Max(value, 0.f) * scale; }));
   }
-  // The same at positions between the nodes, from 0 to below 64. Not inlined, since all corrections can share it.
+  // The same at positions between the nodes, from 0 to below 64.
   template <int N, class B>
-  [[gnu::noinline]] std::array<B, N> ReadAt(const Pix::RGB<B>& positions) const {
+  std::array<B, N> ReadAt(const Pix::RGB<B>& positions) const {
     return Pix::TrilinearLookup<N>(positions, cells_, 65, 65);
   }
 
