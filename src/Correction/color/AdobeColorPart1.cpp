@@ -29,7 +29,7 @@ class GainMap {
   F32 operator()(const F32& x, const F32& y, const Color& color) const {
     const auto& [r, g, b] = color;
     const auto& w = map_.weights;
-    const F32 value = w[0] * r + w[1] * g + w[2] * b + w[3] * Min(Min(r, g), b) + w[4] * Max(Max(r, g), b);
+    const F32 value = w[0] * r + w[1] * g + w[2] * b + w[3] * Lowest(color) + w[4] * Highest(color);
     const F32 column = Clamp((x / width_ - map_.originX) / map_.spacingX, 0.f, float(map_.columns - 1));
     const F32 row = Clamp((y / height_ - map_.originY) / map_.spacingY, 0.f, float(map_.rows - 1));
     const F32 level = Clamp(value / kWhite<>, 0.f, 1.f) * float(map_.levels - 1);
@@ -76,12 +76,10 @@ void ApplyAdobeColorPart1(const ORVImage& input, const Rect& rect, float inputFu
   const float scale = kWhite<> / inputFullScale;
   const auto colors = Pix::Kernel<F32>(source, [=](const auto& at) {
     Color color = matrix * (scale * at());
-    if (hueSatTable)
-      color = (*hueSatTable)(Clamp(RenderingTable::kLastNode / kWhite<> * color, 0.f, RenderingTable::kLastNode));
+    if (hueSatTable) color = hueSatTable->Read(Clamp(color, 0.f, kWhite<>));
     color = outputGain * color;
     if (!gains) return Clamp(color, 0.f, kWhite<>);
-    const F32 gain = ((*gains)(at.x(), at.y(), color) - 1.f) * gainMapStrength + 1.f;
-    return PerChannel(color, [&](const F32& value) { return value * gain; });
+    return (((*gains)(at.x(), at.y(), color) - 1.f) * gainMapStrength + 1.f) * color;
   });
   Pix::ProcessRegion(colors, destination);
 }

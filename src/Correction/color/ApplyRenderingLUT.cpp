@@ -11,23 +11,22 @@ namespace {
 
 using Orv::kWhite;
 using Pix::F32;
-using Components = std::array<F32, 4>;
-using Colors = Pix::RGB<F32>;
+using Color = Pix::RGB<F32>;
 
 constexpr Orv::SampleLayout kRGB = Orv::kSampleLayoutRGB_Planar, kRGBA = Orv::kSampleLayoutRGBA_Planar,
                             kCMYK = Orv::kSampleLayoutCMYK_Planar, kInterleaved3{9}, kInterleaved4{13};
 
-// A table together with the way from a code to a position in it. All pipelines share this function.
+// A table together with the way from a code to a position in it.
 struct Rendering {
   Orv::RenderingTable table;
   Orv::Lut3D::Sampling sampling;
   float white;
 
   template <int N>
-  [[gnu::noinline]] std::array<F32, N> GetComponents(const Colors& codes) const {
-    return table.GetComponents<N>(PerChannel(codes, [&](const F32& code) {
+  std::array<F32, N> Read(const Color& codes) const {
+    if (sampling == Orv::Lut3D::kUniform) return table.Read<N>(codes, white);
+    return table.ReadAt<N>(PerChannel(codes, [](const F32& code) {
       const F32 v = Max(code, 0.f);
-      if (sampling == Orv::Lut3D::kUniform) return v * (Orv::RenderingTable::kLastNode / white);
       return v * 69.3f / (v + 3276.7f);
     }));
   }
@@ -41,15 +40,15 @@ void Run(const Source& source, const Destination& destination, const Function& f
 // Colours without an alpha channel.
 template <class Out, class Source>
 void RenderColors(const Rendering& rendering, const Source& source, ORVImage& output, const Orv::Rect& all) {
-  const auto components = [rendering](const auto& at) { return rendering.GetComponents<4>(at()); };
+  const auto fourChannels = [rendering](const auto& at) { return rendering.Read<4>(at()); };
   const float scale = std::is_same_v<Out, float> ? 1 / rendering.white : 1;
-  const auto colors = [=](const auto& at) { return scale * rendering.GetComponents<3>(at()); };
+  const auto colors = [=](const auto& at) { return scale * rendering.Read<3>(at()); };
   if (output.GetSampleLayout() == kRGB)
     Run(source, Pix::Planes<Out>(output, all), colors);
   else if (output.GetSampleLayout() == kCMYK)
-    Run(source, Pix::Planes<Out, kCMYK>(output, all), components);
+    Run(source, Pix::Planes<Out, kCMYK>(output, all), fourChannels);
   else
-    Run(source, Pix::Interleaved<Out, 4>(output, all), components);
+    Run(source, Pix::Interleaved<Out, 4>(output, all), fourChannels);
 }
 
 template <class In, class Out>
@@ -63,8 +62,8 @@ void Render(const Rendering& rendering, const ORVImage& input, ORVImage& output)
     const auto source = Pix::Planes<const In, kRGBA>(input, all);
     Run(source, Pix::Planes<Out, kRGBA>(output, all), [rendering](const auto& at) {
       const auto [r, g, b, alpha] = at();
-      const auto [x, y, z] = rendering.GetComponents<3>({r, g, b});
-      return Components{x, y, z, alpha * (kWhite<Out> / kWhite<In>)};
+      const auto [x, y, z] = rendering.Read<3>(Color{r, g, b});
+      return std::array{x, y, z, alpha * (kWhite<Out> / kWhite<In>)};
     });
   }
 }

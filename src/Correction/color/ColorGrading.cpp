@@ -1,8 +1,8 @@
 #include "Emendo/ColorGrading.h"
 
-#include "shared/CodeTable.h"
 #include "shared/Codes.h"
 #include "shared/FloatTable.h"
+#include "shared/Tabulate.h"
 
 namespace Orv::ColorGrading {
 

@@ -25,11 +25,8 @@ template <int Variant>
 void Apply3DLUT_throws(const ORVImage& input, const Rect& rect, const float* table, ORVImage& output) {
   const auto source = Pix::Planes<const std::int16_t>(input, rect);
   const auto destination = Pix::Planes<std::int16_t>(output, rect);
-  const auto colors = Pix::Kernel<Pix::F32>(source, [cells = RenderingTable(table)](const auto& at) {
-    const auto [red, green, blue] = at();
-    const Pix::RGB<Pix::F32> codes{Max(red, 0.f), Max(green, 0.f), Max(blue, 0.f)};
-    return cells(RenderingTable::kLastNode / kWhite<> * codes);
-  });
+  const auto colors =
+      Pix::Kernel<Pix::F32>(source, [cells = RenderingTable(table)](const auto& at) { return cells.Read(at()); });
   Pix::ProcessRegion(colors, destination);
 }
 
@@ -44,13 +41,12 @@ void ApplyColorLookup_throws(const RenderingLUT& renderingLUT, std::int64_t star
   PRECONDITION(shape == table.GetShape() && "Incompatible shape of the colour table.");
 
   ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
-    const auto [r, g, b, rest] = at();
-    const Color old{r, g, b};
-    const Color linear = PowRGB(1 / kWhite<> * old, kGamma);
+    const auto cell = at();
+    const Color old = GetColor(cell);
+    const Color linear = PowRGB(kPerCode * old, kGamma);
     const Color there = ApplyToneCurve(Clamp(first.matrix * linear, 0.f, 1.f), first);
     const Color back = second.matrix * ApplyToneCurve(colors(there), second);
-    const Color result = Lerp(amount, old, kWhite<> * PowRGB(Clamp(back, 0.f, 1.f), 1 / kGamma));
-    return std::array{result[0], result[1], result[2], rest};
+    return MakeCell(Lerp(amount, old, kWhite<> * PowRGB(Clamp(back, 0.f, 1.f), 1 / kGamma)), cell[3]);
   });
 }
 

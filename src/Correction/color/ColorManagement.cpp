@@ -1,7 +1,11 @@
 #include "Emendo/ColorManagement.h"
 
+#include "color/CellRange.h"
+#include "color/Gamut.h"
 #include "color/HistogramCounter.h"
 #include "color/ManagedColors.h"
+#include "color/RenderingTable.h"
+#include "pix/Run.h"
 #include "shared/CodeTable.h"
 
 namespace Orv::ColorManagement {
@@ -11,9 +15,9 @@ namespace {
 // Blue, green, red and alpha, as bytes.
 template <class T>
 auto ToDisplay(const float* table) {
-  return [table](const auto& at) -> Components {
+  return [table](const auto& at) -> std::array<F32, 4> {
     const Color codes = ToRGB(at());
-    if (table != nullptr) return LookUp<4>(table, codes, kWhite<T>);
+    if (table != nullptr) return RenderingTable(table).Read<4>(codes, kWhite<T>);
     const auto [r, g, b] = 255 / kWhite<T> * codes;
     return {b, g, r, 255.f};
   };
@@ -22,21 +26,20 @@ auto ToDisplay(const float* table) {
 auto ToExport(const float* table) {
   return [table](const auto& at) -> Color {
     const Color codes = ToRGB(at());
-    return table == nullptr ? codes : LookUp(table, codes);
+    return table == nullptr ? codes : RenderingTable(table).Read(codes);
   };
 }
 
 // The histogram bins of 128 codes each: of red, green, blue and luminance, or of four inks.
 auto FindBins(const float* table, bool cmyk) {
   return [=](const auto& at) {
-    const auto [r, g, b] = ToRGB(at());
-    std::array codes{r, g, b, r};
+    const Pix::RGB<CodeBatch<2>> color = ToRGB(at());
+    std::array codes{color[0], color[1], color[2], color[0]};
     if (table != nullptr) {
-      const Components values = LookUp<4>(table, {ToNumbers(r), ToNumbers(g), ToNumbers(b)});
+      const auto values = RenderingTable(table).Read<4>(ToNumbers(color));
       for (std::size_t i = 0; i < 4; ++i) codes[i] = ToCodes(values[i]);
     }
-    if (!cmyk)
-      codes[3] = ToCodes(0.3f * ToNumbers(codes[0]) + 0.59f * ToNumbers(codes[1]) + 0.11f * ToNumbers(codes[2]));
+    if (!cmyk) codes[3] = ToCodes(Luma(ToNumbers(Pix::RGB<CodeBatch<2>>{codes[0], codes[1], codes[2]})));
     for (auto& code : codes) code = code >> 7;
     return codes;
   };
@@ -71,6 +74,7 @@ void DisplayWithHistogram_throws(const ORVImage& input, const Rect& rect, const 
     const auto display = Pix::Kernel<F32>(picture, ToDisplay<std::int16_t>(displayLut));
     const auto bins = Pix::Kernel<CodeBatch<2>, {}, std::uint8_t>(picture, FindBins(histogramLut, cmyk));
     Pix::ProcessRegion(Pix::Zip(display, bins), Pix::Zip(destination, counter));
+    counter->AddToHistograms();
   });
 }
 
@@ -90,8 +94,23 @@ template <int Variant>
 void ExportCMYK_throws(const ORVImage& input, const Rect& rect, const float* lut, ORVImage& output) {
   OpenPicture<std::int16_t>(input, rect, [&](const auto& picture) {
     PRECONDITION(lut != nullptr && "Missing table.");
-    const auto inks = Pix::Kernel<F32>(picture, [lut](const auto& at) { return LookUp<4>(lut, ToRGB(at())); });
+    const auto inks =
+        Pix::Kernel<F32>(picture, [table = RenderingTable(lut)](const auto& at) { return table.Read<4>(ToRGB(at())); });
     Pix::ProcessRegion(inks, Pix::Planes<std::int16_t, kSampleLayoutCMYK_Planar>(output, rect));
+  });
+}
+
+template <int Variant>
+void ApplyHomeMadeColorSpaceTransform_throws(const RenderingLUT& renderingLUT, std::int64_t startX, std::int64_t stopX,
+                                             const ColorSpaceTransform::HomeMadeTransformData& transformData,
+                                             float compressionStrength, RenderingLUT& outputLUT) {
+  ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
+    const auto cell = at();
+    const auto linear = PowRGB(kPerCode * GetColor(cell), 2.2f);
+    const auto color = ColorRendering::CompressGamut(transformData.luminanceWeights, compressionStrength,
+                                                     transformData.matrix * linear);
+    const auto toned = InterpolateLut1DRGB(2047.f * Clamp(color, 0.f, 1.f), transformData.toneCurve.data());
+    return MakeCell(kWhite<> * toned, cell[3]);
   });
 }
 
@@ -99,5 +118,6 @@ template EMENDO_API decltype(Display_throws<2>) Display_throws<2>;
 template EMENDO_API decltype(DisplayWithHistogram_throws<2>) DisplayWithHistogram_throws<2>;
 template EMENDO_API decltype(ExportRGB_throws<2>) ExportRGB_throws<2>;
 template EMENDO_API decltype(ExportCMYK_throws<2>) ExportCMYK_throws<2>;
+template EMENDO_API decltype(ApplyHomeMadeColorSpaceTransform_throws<2>) ApplyHomeMadeColorSpaceTransform_throws<2>;
 
 }  // namespace Orv::ColorManagement

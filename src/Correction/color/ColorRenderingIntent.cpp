@@ -1,6 +1,6 @@
 #include "Emendo/ColorRendering.h"
 
-#include "color/ColorCurves.h"
+#include "color/CurveFormulas.h"
 #include "color/Gamut.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
@@ -17,10 +17,8 @@ using Color = Pix::RGB<F16>;
 // How far a channel lies from the grey at most, in hundredths of the way to black or white.
 F16 FindColorfulness(const Color& color, float softness) {
   const F16 grey = GetGrey(color), margin = grey * softness + 1 / 256.f;
-  const F16 toBlack = -1.f / (grey + margin), toWhite = 1.f / (1.f - grey + margin);
-  const auto [r, g, b] = PerChannel(
-      color, [&](const F16& channel) { return (channel - grey) * Select(channel < grey, toBlack, toWhite); });
-  return Floor(Clamp(100.f * Max(Max(r, g), b), 0.f, 199.f));
+  const Color parts = RelativeDistances<F16>(color - grey, grey + margin, 1.f - grey + margin);
+  return Floor(Clamp(100.f * Highest(parts), 0.f, 199.f));
 }
 
 // The intent that the tenth most colourful pixel asks for.

@@ -2,8 +2,9 @@
 
 #include "color/Gamut.h"
 #include "color/HsvCells.h"
+#include "color/JpegCurves.h"
+#include "color/OneOrThreeCurves.h"
 #include "color/RenderingTable.h"
-#include "color/ToneCurves.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
 
@@ -19,42 +20,6 @@ void CheckType(const Lut& curve) { curve.BufferAs<float>(); }
 void CheckType(const std::array<Lut, 3>& curves) {
   for (const Lut& curve : curves) CheckType(curve);
 }
-
-// How the codes of a picture stand for colours from 0 to 1.
-class Coding {
- public:
-  Coding(IsLinear isLinear, JPEGTC jpegTC, const std::optional<Lut>& tcJPEG, const std::optional<Lut>& tcJPEGInv)
-      : isLinear_(isLinear != IsLinear::kNo), jpegTC_(jpegTC) {
-    if (HasCurves()) {
-      PRECONDITION(tcJPEG);
-      PRECONDITION(tcJPEGInv);
-      encode_.emplace(*tcJPEG);
-      decode_.emplace(*tcJPEGInv);
-    }
-    if (tcJPEG) CheckType(*tcJPEG);
-    if (tcJPEGInv) CheckType(*tcJPEGInv);
-  }
-
-  Color Decode(const Color& codes) const {
-    if (isLinear_) return kPerCode * codes;
-    if (jpegTC_ == JPEGTC::kCurve)
-      return kPerCode * PerChannel(codes, [this](const F64& code) { return (*decode_)(ConvertToInt(code)); });
-    if (jpegTC_ == JPEGTC::kNakaRushton) return InverseNakaRushtonHuePreserving(Clamp(kPerCode * codes, 0.f, 1.f));
-    return {};
-  }
-  Color Encode(const Color& color) const {
-    if (HasCurves()) return PerChannel(kWhite<> * color, *encode_);
-    return kWhite<> * NakaRushtonHuePreserving(color);
-  }
-  F64 Encode(const F64& grey) const { return HasCurves() ? (*encode_)(kWhite<> * grey) : NakaRushton(grey) * kWhite<>; }
-
- private:
-  bool HasCurves() const { return !isLinear_ && jpegTC_ == JPEGTC::kCurve; }
-
-  bool isLinear_;
-  JPEGTC jpegTC_;
-  std::optional<FloatTable> encode_, decode_;
-};
 
 // A table of what becomes of hues, saturations and values. It borrows the cells.
 class HsvTable {
@@ -89,25 +54,21 @@ class HsvTable {
   float lastSaturation_, hueScale_, lastValue_;
 };
 
-// The curves that follow an HSV table.
-class FinalCurves {
- public:
-  explicit FinalCurves(const OneOrThree<Lut>& curves) {
-    const Lut* const one = std::get_if<Lut>(&curves.curves);
-    if (one && one->Size() == 256)
-      short_.emplace(*one, 255);
-    else
-      curves_.emplace(curves);
-  }
-  Color operator()(const Color& color) const {
-    if (curves_) return curves_->ApplyToColors(color);
-    return ApplyHuePreserving(color, [this](const F64& x) { return (*short_)(254.f * x); });
-  }
+// The curves that follow an HSV table. A single one may be short.
+using FinalCurves = std::variant<std::monostate, FloatTable, OneOrThreeCurves>;
 
- private:
-  std::optional<ToneCurves> curves_;
-  std::optional<FloatTable> short_;
-};
+FinalCurves ReadFinalCurves(const std::optional<OneOrThree<Lut>>& curves) {
+  if (!curves) return {};
+  const Lut* const one = std::get_if<Lut>(&curves->curves);
+  if (one != nullptr && one->Size() == 256) return FloatTable(*one, 255);
+  return OneOrThreeCurves(*curves);
+}
+
+Color Apply(const FinalCurves& curves, const Color& color) {
+  if (const auto* const tables = std::get_if<OneOrThreeCurves>(&curves)) return tables->ApplyToColors(color);
+  const auto* const table = std::get_if<FloatTable>(&curves);
+  return table ? ApplyHuePreserving(color, [=](const F64& x) { return (*table)(254.f * x); }) : color;
+}
 
 }  // namespace
 
@@ -118,7 +79,9 @@ void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& re
                                            const std::optional<Lut>& tcJPEG, const std::optional<Lut>& tcJPEGInv,
                                            const std::optional<RenderingScalesAndColorFilterData>& scalesAndColorFilter,
                                            ORVImage& output) {
-  const Coding coding(isLinear, jpegTC, tcJPEG, tcJPEGInv);
+  const PictureCoding coding(isLinear, jpegTC, tcJPEG, tcJPEGInv);
+  if (tcJPEG) CheckType(*tcJPEG);
+  if (tcJPEGInv) CheckType(*tcJPEGInv);
   if (lutData && lutData->toneCurves)
     std::visit([](const auto& curves) { CheckType(curves); }, lutData->toneCurves->curves);
   const auto scaled = FindScaledGamut(scalesAndColorFilter);
@@ -148,17 +111,14 @@ void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& re
   };
   if (lutData && colorModel == ColorModel::RGB) {
     const RenderingTable table(lutData->lut.GetData());
-    render([&](const Color&, const Color& color) {
-      return mix(color, table(RenderingTable::kLastNode * Clamp(color, 0.f, 1.f)));
-    });
+    render([&](const Color&, const Color& color) { return mix(color, table.Read(Clamp(color, 0.f, 1.f), 1)); });
   } else if (lutData && colorModel == ColorModel::HSV) {
     const HsvTable table(lutData->lut);
-    std::optional<FinalCurves> curves;
-    if (lutData->toneCurves) curves.emplace(*lutData->toneCurves);
+    const FinalCurves curves = ReadFinalCurves(lutData->toneCurves);
     render([&](const Color& original, const Color& color) {
       const Color shifted = table(original);
       const Color clamped = scaled ? CompressGamut(scaled->knee, shifted) : Clamp(shifted, 0.f, 1.f);
-      return mix(color, curves ? (*curves)(clamped) : clamped);
+      return mix(color, Apply(curves, clamped));
     });
   } else {
     render([&](const Color&, const Color& color) { return lutData ? Color{} : color; });  // there is no other model

@@ -3,7 +3,7 @@
 #include "color/CellRange.h"
 #include "color/Gamut.h"
 #include "color/HsvCells.h"
-#include "color/ToneCurves.h"
+#include "color/OneOrThreeCurves.h"
 #include "pix/Link.h"
 
 namespace Orv::ColorRendering {
@@ -12,11 +12,6 @@ namespace {
 
 using Pix::F16;
 using Color = Pix::RGB<F16>;
-
-std::optional<FloatTable> ReadIfThere(const Lut& curve) {
-  if (!curve.IsInitialized()) return {};
-  return FloatTable(curve);
-}
 
 }  // namespace
 
@@ -35,19 +30,17 @@ void ComputeDCPRenderingLUT_throws(const Lut3D::Storage& renderingLUT, std::int6
 
   const CellRange cells(renderingLUT, startX, stopX, outputLUT);
   const auto exposed = Pix::MakeLink(Pix::Kernel<F16>(cells.Source(), [&](const auto& at) {
-    const auto [r, g, b, rest] = at();
-    Color color{r, g, b};
+    Color color = GetColor(at());
     if (scaled) color = kWhite<> * CompressGamut(scaled->knee, scaled->scales * (kPerCode * color));
     if (isInputInOrvWideGamut != IsInputInOrvWideGamut::kNo) color = Clamp(matrixIn * color, 0.f, kWhite<>);
     return PerChannel(color, exposureCurve);
   }));
   const auto look =
-      dcpRenderingData.lookTable ? Pix::MakeLink(cells.Execute(*dcpRenderingData.lookTable, exposed)) : exposed;
+      dcpRenderingData.lookTable ? Pix::MakeLink(ApplyMap(*dcpRenderingData.lookTable, exposed)) : exposed;
   const auto rendered = Pix::Kernel<F16>(Pix::Zip(exposed, look), [&](const auto& at) {
     const Color toned = ApplyHuePreserving(Plane<1>(at), toneCurve);
     const Color color = matrixOut * (kPerCode * Lerp(lookAndToneAmount, Plane<0>(at), toned));
-    const auto [r, g, b] = kWhite<> * EncodeGamma(CompressGamut(knee, color));
-    return std::array{r, g, b, F16(0.f)};
+    return MakeCell(kWhite<> * EncodeGamma(CompressGamut(knee, color)));
   });
   Pix::ProcessRegion(rendered, cells.Destination());
 }
@@ -58,7 +51,7 @@ void ComputeHSVLUT_DCP_throws(const Lut3D::Storage& renderingLUT, std::int64_t s
                               const std::unique_ptr<DCPRenderingData>& dcpRenderingData,
                               const Matrix33<float>& matrixOut, const std::optional<OneOrThree<Lut>>& toneCurves,
                               Lut3D::Storage& outputLUT) {
-  std::optional<ToneCurves> finalCurves;
+  std::optional<OneOrThreeCurves> finalCurves;
   if (toneCurves) finalCurves.emplace(*toneCurves);
   const CellRange cells(renderingLUT, startX, stopX, outputLUT);
   PRECONDITION(dcpRenderingData && "Missing DCP rendering data.");
@@ -66,24 +59,22 @@ void ComputeHSVLUT_DCP_throws(const Lut3D::Storage& renderingLUT, std::int64_t s
   const auto toneCurve = ReadIfThere(dcpRenderingData->toneCurveLUT);
 
   const auto source = cells.Source();
-  auto colors = Pix::MakeLink(Pix::Kernel<F16>(source, [&](const auto& at) {
-    const auto [h, s, v, rest] = at();
-    return kWhite<> * Clamp(matrixIn * HSVToRGB(Color{h, s, v}), 0.f, 1.f);
-  }));
-  if (hueSatMap) colors = Pix::MakeLink(cells.Execute(*hueSatMap, colors));
+  auto colors = Pix::MakeLink(Pix::Kernel<F16>(
+      source, [&](const auto& at) { return kWhite<> * Clamp(matrixIn * HSVToRGB(GetColor(at())), 0.f, 1.f); }));
+  if (hueSatMap) colors = Pix::MakeLink(ApplyMap(*hueSatMap, colors));
   if (exposureCurve)
     colors = Pix::MakeLink(Pix::Kernel<F16>(colors, [&](const auto& at) { return PerChannel(at(), *exposureCurve); }));
-  if (dcpRenderingData->lookTable) colors = Pix::MakeLink(cells.Execute(*dcpRenderingData->lookTable, colors));
+  if (dcpRenderingData->lookTable) colors = Pix::MakeLink(ApplyMap(*dcpRenderingData->lookTable, colors));
 
   const auto differences = Pix::Kernel<F16>(Pix::Zip(source, colors), [&](const auto& at) {
-    const auto [h, s, v, rest] = Plane<0>(at);
-    F16::Mask isRejected = v > 0.95f;
+    const Color original = GetColor(Plane<0>(at));
+    F16::Mask isRejected = original[2] > 0.95f;
     Color color = Plane<1>(at);
     if (toneCurve) color = ApplyHuePreserving(color, *toneCurve);
     color = ClampAndMarkOutOfRange<F16>{isRejected}(matrixOut * (kPerCode * color));
     color = InverseNakaRushtonHuePreserving(EncodeGamma(color));
     if (finalCurves) color = finalCurves->ApplyToColors(color);
-    return HSVDifference(Color{h, s, v}, RGBToHSV(color), 1.f, isRejected);
+    return HSVDifference(original, RGBToHSV(color), 1.f, isRejected);
   });
   Pix::ProcessRegion(differences, cells.Destination());
 }

@@ -19,9 +19,8 @@ void ComputeDifferences(const Lut3D::Storage& renderingLUT, std::int64_t startX,
                         const RenderingData& rendering, const Render& render, Lut3D::Storage& outputLUT) {
   const float greySaturation = rendering.renderingBW == IsRenderingBW::kNo ? 1 : 0;
   ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
-    const auto [h, s, v, rest] = at();
-    const Color original{h, s, v};
-    F16::Mask isRejected = v > 0.95f;
+    const Color original = GetColor(at());
+    F16::Mask isRejected = original[2] > 0.95f;
     const Color rendered = render(HSVToRGB(original), ClampAndMarkOutOfRange<F16>{isRejected});
     return HSVDifference(original, RGBToHSV(rendered), greySaturation, isRejected);
   });
@@ -33,12 +32,9 @@ template <int Variant>
 void ComputeRGBLUT_Raw_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
                               const Matrix33<float>& outputMatrix, float exposure, const RenderingData& rendering,
                               Lut3D::Storage& outputLUT) {
-  const RawRendering render(rendering, outputMatrix, exposure);
-  ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
-    const auto [red, green, blue, rest] = at();
-    const auto [r, g, b] = render(ClampColor(kPerCode * Color{red, green, blue}), ClampColor);
-    return std::array{r, g, b, F16(0.f)};
-  });
+  const auto render = RenderRaw(rendering, outputMatrix, exposure);
+  ProcessCells(renderingLUT, startX, stopX, outputLUT,
+               [&](const auto& at) { return MakeCell(render(ClampColor(kPerCode * GetColor(at())), ClampColor)); });
 }
 
 template <int Variant>
@@ -47,12 +43,11 @@ void ComputeRGBLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT
                                const Matrix33<float>& outputMatrix, const Lut& inputCurve, const Lut& outputCurve,
                                const Matrix33<float>& inputGammaMatrix, const RenderingData& rendering,
                                Lut3D::Storage& outputLUT) {
-  const JpegRendering render(jpegTC, inputMatrix, outputMatrix, inputCurve, outputCurve, inputGammaMatrix, rendering);
+  const auto render =
+      RenderJpeg(jpegTC, inputMatrix, outputMatrix, inputCurve, outputCurve, inputGammaMatrix, rendering);
   ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
-    const auto [red, green, blue, rest] = at();
-    const Color codes{red, green, blue};
-    const auto [r, g, b] = render(codes, kPerCode * codes, ClampColor);
-    return std::array{r, g, b, F16(0.f)};
+    const Color codes = GetColor(at());
+    return MakeCell(render(codes, kPerCode * codes, ClampColor));
   });
 }
 
@@ -61,8 +56,8 @@ void ComputeHSVLUT_Raw_throws(const Lut3D::Storage& renderingLUT, std::int64_t s
                               const Matrix33<float>& outputMatrix, float exposure, const RenderingData& rendering,
                               const OneOrThree<Lut>& tcComposedInv, Lut3D::Storage& outputLUT) {
   PRECONDITION(rendering.tc.IsSameForAllChannels() == tcComposedInv.IsSameForAllChannels());
-  const RawRendering render(rendering, outputMatrix, exposure);
-  const ToneCurves curves(tcComposedInv);
+  const auto render = RenderRaw(rendering, outputMatrix, exposure);
+  const OneOrThreeCurves curves(tcComposedInv);
   ComputeDifferences(
       renderingLUT, startX, stopX, rendering,
       [&](const Color& color, const auto& clamp) { return curves.ApplyToColors(render(color, clamp)); }, outputLUT);
@@ -75,8 +70,9 @@ void ComputeHSVLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT
                                const Matrix33<float>& inputGammaMatrix, const RenderingData& rendering,
                                const OneOrThree<Lut>& tcComposedInv, Lut3D::Storage& outputLUT) {
   PRECONDITION(rendering.tc.IsSameForAllChannels() == tcComposedInv.IsSameForAllChannels());
-  const JpegRendering render(jpegTC, inputMatrix, outputMatrix, inputCurve, outputCurve, inputGammaMatrix, rendering);
-  const ToneCurves curves(tcComposedInv);
+  const auto render =
+      RenderJpeg(jpegTC, inputMatrix, outputMatrix, inputCurve, outputCurve, inputGammaMatrix, rendering);
+  const OneOrThreeCurves curves(tcComposedInv);
   ComputeDifferences(
       renderingLUT, startX, stopX, rendering,
       [&](const Color& color, const auto& clamp) {

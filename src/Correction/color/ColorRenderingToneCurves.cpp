@@ -2,7 +2,9 @@
 
 #include <cmath>
 
-#include "color/ToneCurves.h"
+#include "color/JpegCurves.h"
+#include "color/OneOrThreeCurves.h"
+#include "pix/Memory.h"
 #include "pix/Run.h"
 #include "shared/CodeTable.h"
 
@@ -68,9 +70,10 @@ auto ExposeJpeg(JPEGTC mode, const Lut& jpegCurve, float exposure) {
 template <class Expose>
 auto MixCurves(const Expose& expose, const std::array<Lut, 3>& curves, const Matrix33<float>& first,
                const Matrix33<float>& second) {
-  return [=, curves = ToneCurves(curves)](const F16& code) {
+  return [=, curves = ReadCurves(curves)](const F16& code) {
     const F16 grey = expose(code);
-    const Color toned = PerChannel(curves(Color{grey, grey, grey}), [](const F16& v) { return v / kWhite<>; });
+    const Color toned =
+        PerChannel(PerChannel(Color{grey, grey, grey}, curves), [](const F16& v) { return v / kWhite<>; });
     const Color linear = DecodeGamma(Clamp(first * toned, 0.f, 1.f));
     return EncodeGamma(Clamp(second * linear, 0.f, 1.f));
   };
@@ -93,8 +96,7 @@ template <int Variant>
 void ComputeTC_DCP_throws(const Lut& firstCurve, const Lut& secondCurve, Lut& output) {
   const FloatTable second(secondCurve);
   const auto entries = Entries(output);
-  std::optional<FloatTable> first;
-  if (firstCurve.IsInitialized()) first.emplace(firstCurve);
+  const auto first = ReadIfThere(firstCurve);
   Fill(entries, [&](const F16& code) {
     return InverseNakaRushton(EncodeGamma(second(first ? (*first)(code) : code) * kPerCode));
   });
@@ -111,8 +113,8 @@ template <int Variant>
 void ComputeTC_JPEG_throws(JPEGTC mode, const Lut& jpegCurve, const Lut& toneCurve, float exposure, Lut& output) {
   const auto expose = ExposeJpeg(mode, jpegCurve, exposure);
   const FloatTable tone(toneCurve);
-  const JpegEncoding encode(mode, jpegCurve);
-  Fill(Entries(output), [&](const F16& code) { return encode(tone(expose(code)) / kWhite<>); });
+  const JpegCurve curve{mode, FloatTable(jpegCurve)};
+  Fill(Entries(output), [&](const F16& code) { return curve.Encode(tone(expose(code)) / kWhite<>); });
 }
 
 template <int Variant>
@@ -127,8 +129,8 @@ void Compute3TC_JPEG_throws(JPEGTC mode, const Lut& jpegCurve, const std::array<
                             const Matrix33<float>& firstMatrix, const Matrix33<float>& secondMatrix,
                             std::array<Lut, 3>& output) {
   const auto mix = MixCurves(ExposeJpeg(mode, jpegCurve, exposure), curves, firstMatrix, secondMatrix);
-  const JpegEncoding encode(mode, jpegCurve);
-  Fill(Entries(output), [&](const F16& code) { return encode(mix(code)); });
+  const JpegCurve curve{mode, FloatTable(jpegCurve)};
+  Fill(Entries(output), [&](const F16& code) { return curve.Encode(mix(code)); });
 }
 
 template EMENDO_API decltype(ComputeBrightnessCurve_throws<2>) ComputeBrightnessCurve_throws<2>;

@@ -76,7 +76,8 @@ class DomainTable {
   template <class Read>
   F16 Tetrahedral(const std::array<Position, 3>& at, const Read& read) const {
     const auto& [r, g, b] = at;
-    const F16 most = Max(r.f, Max(g.f, b.f)), least = Min(r.f, Min(g.f, b.f));
+    const Color f{r.f, g.f, b.f};
+    const F16 most = Highest(f), least = Lowest(f);
     const F16 middle = r.f + g.f + b.f - most - least;
     const I16 first = Select(r.f == most, r.step, Select(g.f == most, g.step, b.step));
     // Which axis counts as the last of equal ones decides the last bits.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 
 #include "Emendo/ColorRendering.h"
 #include "pix/BatchMath.h"
@@ -51,38 +52,53 @@ B GetGrey(const Pix::RGB<B>& color) {
   return 0.34375f * color[0] + 0.40625f * color[1] + 0.25f * color[2];
 }
 
+// Distances from a grey as parts of the ways from it to black and to white.
+template <class B>
+Pix::RGB<B> RelativeDistances(const Pix::RGB<B>& distances, const B& toBlack, const B& toWhite) {
+  const B perBlack = -1.f / toBlack, perWhite = 1.f / toWhite;
+  return PerChannel(distances,
+                    [&](const B& distance) { return distance * Select(distance < 0.f, perBlack, perWhite); });
+}
+template <class B>
+Pix::RGB<B> RelativeDistances(const Pix::RGB<B>& distances, const B& grey) {
+  constexpr float kLeast = 0x1p-16f;
+  return RelativeDistances<B>(distances, Max(grey, kLeast), Max(1.f - grey, kLeast));
+}
+
 // For colours near the surface or beyond it, given by their distances from the grey.
 template <class Knee, class B>
 [[gnu::noinline]] Pix::RGB<B> DrawToGrey(const Knee& knee, const Pix::RGB<B>& distances, const B& grey) {
-  constexpr float kLeast = 0x1p-16f;
-  const B toBlack = -1.f / Max(grey, kLeast), toWhite = 1.f / Max(1.f - grey, kLeast);
-  const auto [r, g, b] = PerChannel(distances, [&](const B& distance) {
-    const B relative = distance * Select(distance < 0.f, toBlack, toWhite), square = relative * relative;
-    return square * square;
-  });
-  const B n4 = r + g + b;
-  const float start2 = knee.start * knee.start;
-  B factor = 1.f;
-  // Often all lie before the knee after all, and clearly enough for rounding not to matter.
-  if (!All(n4 <= 0.999f * start2 * start2)) {
-    const B n = Sqrt(Sqrt(n4)), inverse = 1.f / n;
-    factor = Select(n <= knee.start, 1.f, Select(n >= knee.end, inverse, knee(n, inverse)));
-  }
-  return PerChannel(distances, [&](const B& distance) { return Clamp(distance * factor + grey, 0.f, 1.f); });
+  const Pix::RGB<B> parts = RelativeDistances(distances, grey), squares = parts * parts;
+  const auto [r, g, b] = squares * squares;
+  const B n = Sqrt(Sqrt(r + g + b)), inverse = 1.f / n;
+  const B factor = Select(n <= knee.start, 1.f, Select(n >= knee.end, inverse, knee(n, inverse)));
+  return Clamp(factor * distances + grey, 0.f, 1.f);
 }
 
 template <class Knee, class B>
 [[gnu::always_inline]] inline Pix::RGB<B> CompressGamut(const Knee& knee, const Pix::RGB<B>& color) {
   const B grey = GetGrey(color);
-  const Pix::RGB<B> distances = PerChannel(color, [&](const B& channel) { return channel - grey; });
-  // Most colours lie well before the knee, and so inside the range, which only rounding may leave. Their distance is
-  // less than 1.32 times that of any channel. An infinite grey isn't one of them: its difference is no number.
-  const auto& [red, green, blue] = distances;
-  const float most = knee.start / 1.32f;
-  const auto isBefore =
-      (Min(Min(red, green), blue) >= grey * -most) & ((1.f - grey) * most - Max(Max(red, green), blue) >= 0.f);
+  const Pix::RGB<B> distances = color - grey;
+  // Most colours lie well before the knee, and so inside the range, which only rounding may leave. The distance is at
+  // most the fourth root of 3 times that of the farthest channel, and a little more with rounding. An infinite grey
+  // isn't one of them: its difference is no number.
+  const float most = knee.start / (1.003f * std::sqrt(std::sqrt(3.f)));
+  const auto isBefore = (Lowest(distances) >= grey * -most) & ((1.f - grey) * most - Highest(distances) >= 0.f);
   if (knee.start < 0.01f || !All(isBefore)) return DrawToGrey(knee, distances, grey);
   return PerChannel(distances, [&](const B& distance) { return Min(distance + grey, 1.f); });
+}
+
+// The same for a colour space with a luminance of its own. The distance is a smooth maximum over the channels; with a
+// strength of 1 colours outside end on the surface, with less beyond it.
+template <class B>
+Pix::RGB<B> CompressGamut(const std::array<float, 3>& weights, float strength, const Pix::RGB<B>& color) {
+  const auto [red, green, blue] = Clamp(color, 0.f, 1.f);
+  const B luminance = weights[0] * red + weights[1] * green + weights[2] * blue;
+  const Pix::RGB<B> distances = color - luminance;
+  Pix::RGB<B> powers = RelativeDistances(distances, luminance);
+  for (int power = 1; power < 16; power *= 2) powers = powers * powers;
+  const B n = Sqrt(Sqrt(Sqrt(Sqrt(powers[0] + powers[1] + powers[2]))));
+  return 1.f / Max(B(1.f), (n - 1.f) * strength + 1.f) * distances + luminance;
 }
 
 // Scales, and the gamut that their colours are drawn back into.

@@ -121,7 +121,7 @@ Color Apply(const Change& change, const Color& color, float saturation, float li
   const F64 chroma = Saturate(change.chroma, Clamp(change.saturation + more, -1.f, 1.f)) * change.fading;
   const Color pure = GetPureColor(change.hue);
   const F64 weight = GetLightnessWeight(change.chroma, lightnessChromaFactor);
-  const F64 luma = Lighten(GetLuma(color), change.lightness, weight, LumaRange<F64>(pure, chroma));
+  const F64 luma = Lighten(Luma(color), change.lightness, weight, LumaRange<F64>(pure, chroma));
   return MakeColor(pure, chroma, luma);
 }
 

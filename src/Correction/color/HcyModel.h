@@ -11,12 +11,7 @@ namespace Orv::HSL {
 
 template <class B>
 B GetChroma(const Pix::RGB<B>& color) {
-  const auto& [r, g, b] = color;
-  return Max(Max(r, g), b) - Min(Min(r, g), b);
-}
-template <class B>
-B GetLuma(const Pix::RGB<B>& color) {
-  return 0.3f * color[0] + 0.59f * color[1] + 0.11f * color[2];
+  return Highest(color) - Lowest(color);
 }
 
 // Brings a hue back into the circle, from 0 to 360; the end is reached by rounding.
@@ -36,7 +31,7 @@ B Saturate(const B& chroma, const B& saturation) {
 template <class B>
 struct LumaRange {
   LumaRange(const Pix::RGB<B>& pure, const B& chroma)
-      : darkest(chroma * GetLuma(pure)), lightest(darkest + 1.f - chroma) {}
+      : darkest(chroma * Luma(pure)), lightest(darkest + 1.f - chroma) {}
   B darkest, lightest;
 };
 
@@ -62,12 +57,11 @@ Pix::RGB<B> MakeColor(const Pix::RGB<B>& pure, const B& chroma, const B& luma) {
   const auto isTooLight = luma > range.lightest, isTooDark = luma < range.darkest;
   const B darkestChannel = luma - range.darkest;
   const B fittingChroma = Select(isTooLight, 1.f - darkestChannel, Select(isTooDark, chroma + darkestChannel, chroma));
-  const B ownLuma = fittingChroma * GetLuma(pure);
+  const B ownLuma = fittingChroma * Luma(pure);
   const B fittingLuma = Select(isTooLight, 1.f - fittingChroma + ownLuma, Select(isTooDark, ownLuma, luma));
 
-  const Pix::RGB<B> color = PerChannel(pure, [&](const B& channel) { return fittingChroma * channel; });
-  const B base = fittingLuma - GetLuma(color);
-  return PerChannel(color, [&](const B& channel) { return base + channel; });
+  const Pix::RGB<B> color = fittingChroma * pure;
+  return color + (fittingLuma - Luma(color));
 }
 
 }  // namespace Orv::HSL

@@ -17,18 +17,20 @@ class HistogramCounter {
   const Pix::Region& GetRegion() const { return region_; }
 
   template <class Window>
-  void Take(const Window& window, std::int64_t x, std::int64_t end, std::int64_t y) const {
+  void Take(const Window& window, std::int64_t x, std::int64_t end, std::int64_t) const {
     const auto count = [&, &counts = *counts_](std::int64_t column, std::size_t fourth) {
       for (std::size_t i = 0; i < n; ++i) ++counts[i][window.Row(int(i), 0)[column]][fourth];
     };
     for (; end - x >= 4; x += 4)
       for (int k = 0; k < 4; ++k) count(x + k, std::size_t(k));
     for (; x < end; ++x) count(x, 0);
+  }
 
-    if (y + 1 == region_.y1)
-      for (std::size_t i = 0; i < n; ++i)
-        for (std::size_t bin = 0; bin < 256; ++bin)
-          for (const std::uint32_t more : (*counts_)[i][bin]) (*histograms_[i])[bin] += more;
+  // After the run.
+  void AddToHistograms() const {
+    for (std::size_t i = 0; i < n; ++i)
+      for (std::size_t bin = 0; bin < 256; ++bin)
+        for (const std::uint32_t more : (*counts_)[i][bin]) (*histograms_[i])[bin] += more;
   }
 
  private:
@@ -39,9 +41,11 @@ class HistogramCounter {
   std::unique_ptr<Counts> counts_ = std::make_unique<Counts>();
 };
 
-// Adds the pixels of `rect` to histograms while a picture is written:
+// Counts the pixels of `rect` while a picture is written:
 //
-//   Pix::ProcessRegion(Pix::Zip(picture, bins), Pix::Zip(destination, CountInto(histograms, rect, 1, 2, 3)));
+//   const auto counter = CountInto(histograms, rect, 1, 2, 3);
+//   Pix::ProcessRegion(Pix::Zip(picture, bins), Pix::Zip(destination, counter));
+//   counter->AddToHistograms();
 //
 // Its source gives the bins of each pixel, as bytes, in the order of the keys. Throws std::out_of_range for a histogram
 // that the host has not made.

@@ -11,13 +11,12 @@ template <class B>
 Pix::RGB<B> HSVToRGB(const Pix::RGB<B>& hsv) {
   const auto& [hue, saturation, value] = hsv;
   const B range = value * saturation, lowest = value - range;
-  return PerChannel(GetPureColor(hue), [&](const B& part) { return part * range + lowest; });
+  return range * GetPureColor(hue) + lowest;
 }
 
 template <class B>
 Pix::RGB<B> RGBToHSV(const Pix::RGB<B>& color) {
-  const auto& [r, g, b] = color;
-  const B highest = Max(Max(r, g), b), range = highest - Min(Min(r, g), b);
+  const B highest = Highest(color), range = highest - Lowest(color);
   return {GetHue(color), range / Select(highest == 0.f, 1.f, highest), highest};
 }
 

@@ -29,15 +29,9 @@ class HueCurves {
   template <class B>
   Values<B> operator()(const B& hue) const {
     const B inside = Clamp(hue, 0.f, 360.f), f = inside - Floor(inside);
-    const auto degree = Pix::Convert<std::int32_t>(inside);
-    std::array<Pix::Vector<float, 8>, B::kPixels> cells;
-    for (int i = 0; i < B::kPixels; ++i) cells[i] = cells_[degree[i]];
-    std::array<B, 3> values;
-    for (int k = 0; k < B::kVectors; ++k) {
-      const auto columns = Pix::Transpose(&cells[8 * k]);
-      for (int i = 0; i < 3; ++i) values[i].v[k] = columns[i + 4] * f.v[k] + columns[i];
-    }
-    return {values[0], values[1], values[2]};
+    const auto columns = Pix::GatherRows(cells_.data(), Pix::Convert<std::int32_t>(inside));
+    const auto value = [&](std::size_t i) { return columns[i + 4] * f + columns[i]; };
+    return {value(0), value(1), value(2)};
   }
 
  private:

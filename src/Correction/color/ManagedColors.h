@@ -1,17 +1,15 @@
 #pragma once
 
 #include "Emendo/CheckedValue.h"
-#include "color/RenderingTable.h"
+#include "pix/BatchMath.h"
 #include "pix/Images.h"
-#include "shared/Codes.h"
 
-// What all conversions of colour management begin with: pictures of several layouts, and the host's tables.
+// What all conversions of colour management begin with: the colours of pictures in several layouts.
 
 namespace Orv::ColorManagement {
 
 using Pix::F32;
 using Color = Pix::RGB<F32>;
-using Components = std::array<F32, 4>;
 
 // The colour of a pixel: where it has four components, they are blue, green, red and another.
 template <class B>
@@ -34,13 +32,6 @@ void OpenPicture(const ORVImage& input, const Rect& rect, const Function& functi
     function(Pix::Interleaved<const T, 3>(input, rect));
   else
     function(Pix::Interleaved<const T, 4>(input, rect));
-}
-
-// What a table holds for a colour in codes: another colour, or four components.
-template <int N = 3>
-[[gnu::noinline]] std::array<F32, N> LookUp(const float* table, const Color& codes, float white = kWhite<>) {
-  return RenderingTable(table).GetComponents<N>(PerChannel(
-      codes, [scale = RenderingTable::kLastNode / white](const F32& code) { return Max(code, 0.f) * scale; }));
 }
 
 }  // namespace Orv::ColorManagement

@@ -2,88 +2,44 @@
 
 #include <cmath>
 
-#include "color/ToneCurves.h"
+#include "color/JpegCurves.h"
+#include "color/OneOrThreeCurves.h"
 
-// How tables are rendered for raw and for JPEG pictures: colours from 0 to 1 in and out. `clamp` is what the caller
+// How tables are rendered for raw and for JPEG pictures: functions of colours from 0 to 1. `clamp` is what the caller
 // does with colours that may leave this range.
 
 namespace Orv::ColorRendering {
 
 // What both have in common.
-class ToneRendering {
- public:
-  ToneRendering(const RenderingData& rendering, const Matrix33<float>& outputMatrix)
-      : curves_(rendering.tc), toneCurveOutputMatrix_(rendering.toneCurveOutputMatrix), outputMatrix_(outputMatrix) {}
+inline auto RenderTones(const RenderingData& rendering, const Matrix33<float>& outputMatrix) {
+  return [outputMatrix, curves = OneOrThreeCurves(rendering.tc),
+          toneCurveOutputMatrix = rendering.toneCurveOutputMatrix](const auto& color, const auto& clamp) {
+    const auto toned = kPerCode * curves(kWhite<> * color);
+    return EncodeGamma(outputMatrix * DecodeGamma(clamp(toneCurveOutputMatrix * toned)));
+  };
+}
 
-  template <class Color, class Clamp>
-  Color operator()(const Color& color, const Clamp& clamp) const {
-    const Color toned = kPerCode * curves_(kWhite<> * color);
-    return EncodeGamma(outputMatrix_ * DecodeGamma(clamp(toneCurveOutputMatrix_ * toned)));
-  }
+inline auto RenderRaw(const RenderingData& rendering, const Matrix33<float>& outputMatrix, float exposure) {
+  return [beforeMatrix = Details::BrightnessData(0.84f - exposure), matrix = rendering.toneCurveInputMatrix,
+          afterMatrix = Details::BrightnessData(exposure - rendering.renderingExposure),
+          renderTones = RenderTones(rendering, outputMatrix)](const auto& color, const auto& clamp) {
+    const auto mixed = clamp(matrix * ApplyBrightnessCurveHuePreserving(beforeMatrix, color));
+    return InverseNakaRushtonHuePreserving(renderTones(ApplyBrightnessCurveHuePreserving(afterMatrix, mixed), clamp));
+  };
+}
 
- private:
-  ToneCurves curves_;
-  Matrix33<float> toneCurveOutputMatrix_, outputMatrix_;
-};
-
-class RawRendering {
- public:
-  RawRendering(const RenderingData& rendering, const Matrix33<float>& outputMatrix, float exposure)
-      : beforeMatrix_(0.84f - exposure),
-        afterMatrix_(exposure - rendering.renderingExposure),
-        toneCurveInputMatrix_(rendering.toneCurveInputMatrix),
-        renderTones_(rendering, outputMatrix) {}
-
-  template <class Color, class Clamp>
-  Color operator()(const Color& color, const Clamp& clamp) const {
-    const Color mixed = clamp(toneCurveInputMatrix_ * ApplyBrightnessCurveHuePreserving(beforeMatrix_, color));
-    return InverseNakaRushtonHuePreserving(renderTones_(ApplyBrightnessCurveHuePreserving(afterMatrix_, mixed), clamp));
-  }
-
- private:
-  Details::BrightnessData beforeMatrix_, afterMatrix_;
-  Matrix33<float> toneCurveInputMatrix_;
-  ToneRendering renderTones_;
-};
-
-class JpegRendering {
- public:
-  JpegRendering(JPEGTC jpegTC, const Matrix33<float>& inputMatrix, const Matrix33<float>& outputMatrix,
-                const Lut& inputCurve, const Lut& outputCurve, const Matrix33<float>& inputGammaMatrix,
-                const RenderingData& rendering)
-      : jpegTC_(jpegTC),
-        inputCurve_(inputCurve),
-        outputCurve_(outputCurve),
-        encode_(jpegTC, outputCurve),
-        inputMatrix_(inputMatrix),
-        inputGammaMatrix_(inputGammaMatrix),
-        gain_(kPerCode * std::pow(2.f, rendering.renderingExposure)),
-        toneCurveInputMatrix_(rendering.toneCurveInputMatrix),
-        renderTones_(rendering, outputMatrix) {}
-
-  // The colour is given in codes as well.
-  template <class Color, class Clamp>
-  Color operator()(const Color& codes, const Color& color, const Clamp& clamp) const {
-    const Color mixed = clamp(inputMatrix_ * DecodeGamma(Decode(codes, color)));
-    const Color toned = outputCurve_(kWhite<> * clamp(inputGammaMatrix_ * EncodeGamma(mixed)));
-    return encode_(renderTones_(clamp(toneCurveInputMatrix_ * (gain_ * toned)), clamp));
-  }
-
- private:
-  template <class Color>
-  Color Decode(const Color& codes, const Color& color) const {
-    if (jpegTC_ == JPEGTC::kCurve) return kPerCode * inputCurve_(codes);
-    if (jpegTC_ != JPEGTC::kNakaRushton) return {};
-    return NakaRushtonHuePreserving(PerChannel(color, [](const auto& value) { return Max(value, 0.f); }));
-  }
-
-  JPEGTC jpegTC_;
-  ToneCurves inputCurve_, outputCurve_;
-  JpegEncoding encode_;
-  Matrix33<float> inputMatrix_, inputGammaMatrix_;
-  float gain_;  // of codes
-  Matrix33<float> toneCurveInputMatrix_;
-  ToneRendering renderTones_;
-};
+// Gets the colours in codes as well.
+inline auto RenderJpeg(JPEGTC jpegTC, const Matrix33<float>& inputMatrix, const Matrix33<float>& outputMatrix,
+                       const Lut& inputCurve, const Lut& outputCurve, const Matrix33<float>& inputGammaMatrix,
+                       const RenderingData& rendering) {
+  return [inputMatrix, inputGammaMatrix, input = JpegCurve{jpegTC, FloatTable(inputCurve)},
+          output = JpegCurve{jpegTC, FloatTable(outputCurve)}, toneCurveInputMatrix = rendering.toneCurveInputMatrix,
+          gain = kPerCode * std::pow(2.f, rendering.renderingExposure),
+          renderTones = RenderTones(rendering, outputMatrix)](const auto& codes, const auto& color, const auto& clamp) {
+    const auto mixed = clamp(inputMatrix * DecodeGamma(input.Decode(codes, color)));
+    const auto toned = PerChannel(kWhite<> * clamp(inputGammaMatrix * EncodeGamma(mixed)), output.table);
+    return output.Encode(renderTones(clamp(toneCurveInputMatrix * (gain * toned)), clamp));
+  };
+}
 
 }  // namespace Orv::ColorRendering

@@ -2,6 +2,7 @@
 
 #include "color/HistogramCounter.h"
 #include "pix/BatchMath.h"
+#include "pix/Run.h"
 #include "shared/CodeTable.h"
 #include "shared/Codes.h"
 #include "shared/Log.h"
@@ -15,18 +16,15 @@ namespace {
 using Pix::F32;
 using Code = std::int16_t;
 using CodeBatch = Orv::CodeBatch<2>;
-using Codes = Pix::RGB<CodeBatch>;
+using ColorCodes = Pix::RGB<CodeBatch>;
 using Color = Pix::RGB<F32>;
 
 constexpr float kToByte = 255 / kWhite<>;
 
-Color ToColor(const Codes& codes) { return {ToNumbers(codes[0]), ToNumbers(codes[1]), ToNumbers(codes[2])}; }
-Codes RoundColor(const Color& color) { return {ToCodes(color[0]), ToCodes(color[1]), ToCodes(color[2])}; }
-
 F32 GetMean(const Color& color) { return (color[0] + color[1] + color[2]) * (1 / 3.f); }
 F32 GetLuminance(const Color& color) { return 0.299f * color[0] + 0.587f * color[1] + 0.114f * color[2]; }
 
-Codes Start(InvertImage invert, const Codes& codes) {
+ColorCodes Invert(InvertImage invert, const ColorCodes& codes) {
   if (invert == InvertImage::kNo) return codes;
   return PerChannel(codes, [](const CodeBatch& code) { return Code(kWhite<>) - Max(code, CodeBatch(0)); });
 }
@@ -38,7 +36,7 @@ class ChannelCurves {
     for (std::size_t i = 0; curves != nullptr && i < 3; ++i)
       if ((*curves)[i].IsInitialized()) tables_[i] = GetEntries<Code>((*curves)[i], kCodes);
   }
-  Codes operator()(const Codes& codes) const {
+  ColorCodes operator()(const ColorCodes& codes) const {
     const auto apply = [&](int i) { return tables_[i] == nullptr ? codes[i] : LookUp(tables_[i], codes[i]); };
     return {apply(0), apply(1), apply(2)};
   }
@@ -52,14 +50,14 @@ class MasterCurve {
  public:
   explicit MasterCurve(const Lut* curve)
       : table_(curve == nullptr ? nullptr : GetEntries<std::int32_t>(*curve, kCodes)) {}
-  Codes operator()(const Codes& codes) const {
+  ColorCodes operator()(const ColorCodes& codes) const {
     if (table_ == nullptr) return codes;
-    const Color color = ToColor(codes);
+    const Color color = ToNumbers(codes);
     const auto& [r, g, b] = color;
     const F32 u = -0.14713f * r - 0.28886f * g + 0.436f * b;
     const F32 v = 0.615f * r - 0.51499f * g - 0.10001f * b;
     const F32 y = Pix::Convert<float>(LookUp(table_, GetLuminance(color)));
-    return RoundColor(Clamp(Color{y + 1.13983f * v, y - 0.39465f * u - 0.5806f * v, y + 2.03211f * u}, 0.f, kWhite<>));
+    return ToCodes(Clamp(Color{y + 1.13983f * v, y - 0.39465f * u - 0.5806f * v, y + 2.03211f * u}, 0.f, kWhite<>));
   }
 
  private:
@@ -67,9 +65,9 @@ class MasterCurve {
 };
 
 // An S through black, middle grey and white, for a strength above 0; below, its mirror image.
-Codes ApplyContrastCurve(const F32& strength, const Codes& codes) {
+ColorCodes ApplyContrastCurve(const F32& strength, const ColorCodes& codes) {
   const F32 slope = strength * kPerCode, offset = 1.f - strength * 0.5f;
-  return RoundColor(PerChannel(ToColor(codes), [&](const F32& code) {
+  return ToCodes(PerChannel(ToNumbers(codes), [&](const F32& code) {
     const auto isDark = code < 16383.5f;
     const F32 fromEnd = Select(isDark, code, kWhite<> - code);
     const F32 value = (fromEnd * slope + offset) * fromEnd;
@@ -84,7 +82,7 @@ class Contrast {
       : contrast_(float(contrast)), masks_(SampleMasks(masks)) {}
   // Flat, since calls would pass whole batches through memory.
   template <class At>
-  [[gnu::flatten]] Codes operator()(const At& at) const {
+  [[gnu::flatten]] ColorCodes operator()(const At& at) const {
     if (masks_.empty()) return contrast_ == 0 ? at() : ApplyContrastCurve(contrast_ * 0.01f, at());
     F32 sum = contrast_;
     for (const auto& [mask, local] : masks_) sum += mask(at.template As<F32>()) * float(local.contrast);
@@ -104,7 +102,7 @@ void InvertImageAndApplyToneCurve(const ORVImage& image, const Rect& rect, Inver
   const auto source = Pix::Planes<const Code>(image, rect);
   const auto destination = Pix::Planes<Code>(output, rect);
   const auto toned = Pix::Kernel<CodeBatch>(
-      source, [invert, apply = ChannelCurves(curves)](const auto& at) { return apply(Start(invert, at())); });
+      source, [invert, apply = ChannelCurves(curves)](const auto& at) { return apply(Invert(invert, at())); });
   Pix::ProcessRegion(toned, destination);
 }
 
@@ -119,13 +117,14 @@ void InvertImageAndApplyToneCurveWithHistogram(const ORVImage& image, const Rect
   const auto counter = CountInto(histograms, rect, kMaster, kRed, kGreen, kBlue);
   const auto bins = Pix::Kernel<CodeBatch, {}, std::uint8_t>(
       source, [invert, apply = ChannelCurves(histogramCurves)](const auto& at) {
-        const Codes codes = Start(invert, at());
-        const auto [r, g, b] = kToByte * ToColor(codes);
-        return std::array{GetMean(ToColor(apply(codes))) * kToByte, r, g, b};
+        const ColorCodes codes = Invert(invert, at());
+        const auto [r, g, b] = kToByte * ToNumbers(codes);
+        return std::array{GetMean(ToNumbers(apply(codes))) * kToByte, r, g, b};
       });
   const auto toned = Pix::Kernel<CodeBatch>(
-      source, [invert, apply = ChannelCurves(curves)](const auto& at) { return apply(Start(invert, at())); });
+      source, [invert, apply = ChannelCurves(curves)](const auto& at) { return apply(Invert(invert, at())); });
   Pix::ProcessRegion(Pix::Zip(toned, bins), Pix::Zip(destination, counter));
+  counter->AddToHistograms();
 }
 
 template <int Variant>
@@ -161,10 +160,12 @@ void ApplyToneCurveAndContrastWithHistogram_throws(const ORVImage& image, const 
   const auto bins = Pix::Kernel<CodeBatch, {}, std::uint8_t>(
       Pix::Zip(contrasted, curved), [apply = ChannelCurves(histogramCurves)](const auto& at) {
         const auto [before, after] = at();
-        const auto [r, g, b] = kToByte * ToColor(before);
-        return std::array{GetMean(ToColor(apply(before))) * kToByte, r, g, b, GetLuminance(ToColor(after)) * kToByte};
+        const auto [r, g, b] = kToByte * ToNumbers(before);
+        return std::array{GetMean(ToNumbers(apply(before))) * kToByte, r, g, b,
+                          GetLuminance(ToNumbers(after)) * kToByte};
       });
   Pix::ProcessRegion(Pix::Zip(toned, bins), Pix::Zip(destination, counter));
+  counter->AddToHistograms();
 }
 
 template <int Variant>
@@ -177,12 +178,12 @@ void ApplyToneCurveAndContrastForPicker_throws(const ORVImage& image, const Rect
   const auto showAsGrey = [&](F32 (*measure)(const Color&)) {
     const auto destination = Pix::Grey<std::uint8_t>(output, outputRect);
     const auto view = Pix::Kernel<CodeBatch>(source, [=, &apply, finish = ChannelCurves(curves)](const auto& at) {
-      return measure(ToColor(finish(apply(at)))) * kToByte;
+      return measure(ToNumbers(finish(apply(at)))) * kToByte;
     });
     Pix::ProcessRegion(view, destination);
   };
   if (mode == ToneCurveMode::kRGB)
-    Pix::ProcessRegion(Pix::Kernel<CodeBatch>(source, [&](const auto& at) { return kToByte * ToColor(apply(at)); }),
+    Pix::ProcessRegion(Pix::Kernel<CodeBatch>(source, [&](const auto& at) { return kToByte * ToNumbers(apply(at)); }),
                        Pix::Planes<std::uint8_t>(output, outputRect));
   else if (mode == ToneCurveMode::kMaster)
     showAsGrey(GetMean);

@@ -4,7 +4,7 @@
 
 #include "light/LightingV3Exposure.h"
 #include "light/LightingV3Gain.h"
-#include "shared/CodeTable.h"
+#include "shared/Tabulate.h"
 
 namespace Orv::LightingV3 {
 
@@ -111,8 +111,7 @@ void ComputeGainAndApplyToImage_throws(const ORVImage& input, const ORVImage& fi
   const Exposure exposed(exposure, masks, applyData);
   const FloatTable backwardInput(backwardInputLUT), inverseAutoLighting(inverseAutoLightingLUT),
       inverseBody(applyData.inverseBodyTCLUT);
-  std::optional<FloatTable> inverseFakeISOGain;
-  if (applyData.inverseFakeISOGainLUT.IsInitialized()) inverseFakeISOGain.emplace(applyData.inverseFakeISOGainLUT);
+  const auto inverseFakeISOGain = ReadIfThere(applyData.inverseFakeISOGainLUT);
   const auto contrast = ContrastTables::Of(applyData);
 
   const auto findGain = [&](const F16& luminance, const auto& at) {

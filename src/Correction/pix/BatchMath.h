@@ -15,6 +15,11 @@ template <class B, class F>
 RGB<B> PerChannel(const RGB<B>& color, F f) {
   return {f(color[0]), f(color[1]), f(color[2])};
 }
+// The same with a function for each channel.
+template <class B, class F>
+RGB<B> PerChannel(const RGB<B>& color, const std::array<F, 3>& f) {
+  return {f[0](color[0]), f[1](color[1]), f[2](color[2])};
+}
 
 template <class B>
 RGB<B> operator*(const Matrix33<float>& matrix, const RGB<B>& color) {

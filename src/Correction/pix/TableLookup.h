@@ -10,13 +10,26 @@ namespace Pix {
 // Positions are floats, which tell this many nodes of an axis apart.
 inline constexpr std::uint64_t kMostNodes = 1 << 24;
 
-// table[i], of floats or of integers
+// table[i], of floats or of integers. The processor's own way, and the fastest for single entries of 32 bits; what
+// follows is faster for shorter entries and for several that lie side by side.
 template <class T, int R>
 Batch<T, R, 8> Gather(const T* table, const Batch<std::int32_t, R, 8>& i) {
   static_assert(sizeof(T) == sizeof(int));
   return Batch<T, R, 8>::Map([&](int k) {
     return reinterpret_cast<Vector<T, 8>>(
         _mm256_i32gather_epi32(reinterpret_cast<const int*>(table), reinterpret_cast<__m256i>(i.v[k]), sizeof(T)));
+  });
+}
+
+// table[i] of 16 bits, which the processor can't gather: one by one, with four indices in a register.
+template <int R>
+Batch<std::int16_t, R, 16> Gather(const std::int16_t* table, const Batch<std::int16_t, R, 16>& i) {
+  return Batch<std::int16_t, R, 16>::Map([&](int k) {
+    std::uint64_t fours[4];
+    std::memcpy(fours, &i.v[k], sizeof fours);
+    return [&]<int... n>(std::integer_sequence<int, n...>) {
+      return Vector<std::int16_t, 16>{table[fours[n / 4] >> n % 4 * 16 & 0xffff]...};
+    }(std::make_integer_sequence<int, 16>());
   });
 }
 
@@ -69,6 +82,19 @@ inline std::array<Vector<float, 8>, 8> Transpose(const Vector<float, 8>* rows) {
   for (int i = 0; i < 4; ++i) {
     columns[i] = __builtin_shufflevector(b[i], b[i + 4], 0, 1, 2, 3, 8, 9, 10, 11);
     columns[i + 4] = __builtin_shufflevector(b[i], b[i + 4], 4, 5, 6, 7, 12, 13, 14, 15);
+  }
+  return columns;
+}
+
+// The columns of the rows i.
+template <int R>
+std::array<Batch<float, R, 8>, 8> GatherRows(const Vector<float, 8>* rows, const Batch<std::int32_t, R, 8>& i) {
+  std::array<Batch<float, R, 8>, 8> columns;
+  for (int k = 0; k < R; ++k) {
+    Vector<float, 8> eight[8];
+    for (int n = 0; n < 8; ++n) eight[n] = rows[i.v[k][n]];
+    const auto transposed = Transpose(eight);
+    for (int column = 0; column < 8; ++column) columns[column].v[k] = transposed[column];
   }
   return columns;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "pix/TableLookup.h"
 #include "shared/TableEntries.h"
 
@@ -46,5 +48,9 @@ class FloatTable {
   const float* entries_;
   float last_;
 };
+
+inline std::optional<FloatTable> ReadIfThere(const Lut& table) {
+  return table.IsInitialized() ? std::optional(FloatTable(table)) : std::nullopt;
+}
 
 }  // namespace Orv

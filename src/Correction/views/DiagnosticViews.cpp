@@ -3,8 +3,8 @@
 #include "pix/BatchMath.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
-#include "shared/CodeTable.h"
 #include "shared/Codes.h"
+#include "shared/Tabulate.h"
 
 namespace Orv {
 

@@ -1,4 +1,4 @@
-#include "shared/CodeTable.h"
+#include "shared/Tabulate.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +9,7 @@ namespace {
 using namespace Orv;
 
 // A tile has few codes, and dear functions are asked for no others.
-TEST(CodeTable, HoldsTheCodesOfAPicture) {
+TEST(Tabulate, HoldsTheCodesOfAPicture) {
   ORVImage picture = MakeGrey({-3, 2, 40, 30}), output = MakeGrey({-3, 2, 40, 30});
   const Rect part(-2, 3, 37, 28);
   Fill(picture, [&](int x, int y, int) { return part.Includes({x, y, 1, 1}) ? (x * 31 + y * 17) % 300 - 20 : 30000; });

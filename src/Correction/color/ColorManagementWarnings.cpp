@@ -5,6 +5,8 @@
 #include "Emendo/ColorManagement.h"
 #include "OrvFramework/Color.h"
 #include "color/ManagedColors.h"
+#include "color/RenderingTable.h"
+#include "pix/Run.h"
 #include "shared/CodeTable.h"
 
 namespace Orv::ColorManagement {
@@ -18,13 +20,13 @@ constexpr int kMovedBySecond = 0x40, kMovedByFirst = 0x80;
 // Takes the colours to where a table moves them. The result has the warning where one can see it.
 F32::Mask MoveAndWarn(const float* table, int warning, Color& color) {
   if (table == nullptr) return 0;
-  const auto [r, g, b] = LookUp(table, color);
-  const Color before = std::exchange(color, {ToNumbers(ToCodes(r)), ToNumbers(ToCodes(g)), ToNumbers(ToCodes(b))});
+  const Color before = std::exchange(color, ToNumbers(ToCodes(RenderingTable(table).Read(color))));
 
   // Differences in the dark count less.
   const auto weigh = [](const F32& code) { return Min(code, Floor(Min(code * code * (4 * kPerCode), kWhite<>))); };
-  const auto difference = [&](int i) { return Abs(weigh(before[i]) - weigh(color[i])); };
-  return (Max(Max(difference(0), difference(1)), difference(2)) > 1024.f) & warning;
+  const Color moves =
+      PerChannel(PerChannel(color, weigh) - PerChannel(before, weigh), [](const F32& v) { return Abs(v); });
+  return (Highest(moves) > 1024.f) & warning;
 }
 
 using RGBBytes = std::array<unsigned char, 3>;

@@ -1,6 +1,6 @@
 #include "Emendo/ColorRendering.h"
 
-#include "color/ColorCurves.h"
+#include "color/CurveFormulas.h"
 #include "color/Gamut.h"
 #include "color/RenderingTable.h"
 #include "pix/Images.h"
@@ -50,7 +50,7 @@ void ApplyDCPColorMatrixAndHueSatMap_throws(const ORVImage& input, const Rect& r
   PRECONDITION(hueSatLutData && "Hue-Sat Lut is missing");
   const RenderingTable map(hueSatLutData);
   const auto apply = ApplyProfileMatrix(inputScale, matrix, gamutSoftness);
-  MapColors(input, rect, output, [=](const Color& codes) { return map(RenderingTable::kLastNode * apply(codes)); });
+  MapColors(input, rect, output, [=](const Color& codes) { return map.Read(apply(codes), 1); });
 }
 
 template <int Variant>
@@ -65,15 +65,13 @@ void ConvertFromSensorColorToWorkingColor_throws(const ORVImage& input, const Re
 
 template <int Variant>
 void ApplyNakaRushton_throws(const ORVImage& input, const Rect& rect, ORVImage& output) {
-  MapColors(input, rect, output, [](const Color& codes) {
-    return PerChannel(codes, [](const F32& code) { return NakaRushton(code * kPerCode) * kWhite<>; });
-  });
+  MapColors(input, rect, output,
+            [](const Color& codes) { return kWhite<> * PerChannel(kPerCode * codes, NakaRushton<F32>); });
 }
 template <int Variant>
 void UnapplyNakaRushton_throws(const ORVImage& input, const Rect& rect, ORVImage& output) {
-  MapColors(input, rect, output, [](const Color& codes) {
-    return PerChannel(codes, [](const F32& code) { return InverseNakaRushton(code * kPerCode) * kWhite<>; });
-  });
+  MapColors(input, rect, output,
+            [](const Color& codes) { return kWhite<> * PerChannel(kPerCode * codes, InverseNakaRushton<F32>); });
 }
 
 template EMENDO_API decltype(ApplyMatrix_throws<2>) ApplyMatrix_throws<2>;
