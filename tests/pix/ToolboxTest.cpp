@@ -251,7 +251,7 @@ TEST(Resize, EqualsSamplesOneByOne) {
         Plane<float> in(picture, [](int x, int y) { return (x * 7919 + y * 6007 + 100000) % 1000; });
         const auto planes = Zip(in.Source(padding), in.Source(padding));
         const float stepX = 1.f / scaleX, stepY = 1.f / scaleY;
-        const auto expected = Kernel<F8>(Interpolate<Linear>(planes, {}), [=](const auto& at) {
+        const auto expected = Kernel<F8>(Interpolate<Linear>(planes), [=](const auto& at) {
           return at()((at.x() + 0.5f) * stepX - 0.5f, (at.y() + 0.5f) * stepY - 0.5f);
         });
         for (const Region& part : {Region{-9, -5, 41, 30}, Region{11, 8, 15, 9}}) {
@@ -300,8 +300,8 @@ TEST(Interpolate, ReadsCodesLikeFloats) {
     const auto turned = [](const auto& at) {
       return at()(at.x() * 0.8f + at.y() * 0.3f, at.y() * 0.8f - at.x() * 0.3f);
     };
-    ProcessRegion(Kernel<F32>(Interpolate<Linear>(codes.Source(), {}), turned), a.Destination());
-    ProcessRegion(Kernel<F8>(Interpolate<Linear>(floats.Source(), {}), turned), b.Destination());
+    ProcessRegion(Kernel<F32>(Interpolate<Linear>(codes.Source()), turned), a.Destination());
+    ProcessRegion(Kernel<F8>(Interpolate<Linear>(floats.Source()), turned), b.Destination());
     EXPECT_EQ(a.samples, b.samples) << picture.x1;
   };
   for (const Region& picture : {Region{-3, 2, 30, 21}, Region{0, 0, 2, 1}, Region{5, 5, 6, 9}}) {
@@ -315,7 +315,7 @@ TEST(Interpolate, IsSafeAtAnyPositionAndExactOnTheGrid) {
   Plane<std::int16_t> in({0, 0, 6, 4}, [](int x, int) { return x == 2 || x == 3 ? 10 : 0; });
   const auto sample = [&](float x, float y) {
     Plane<float> out({0, 0, 1, 1});
-    const auto cubic = Interpolate<Cubic>(in.Source(), {});
+    const auto cubic = Interpolate<Cubic>(in.Source());
     ProcessRegion(Kernel<F8>(cubic, [x, y](const auto& at) { return at()(F8(x), F8(y)); }), out.Destination());
     return out(0, 0);
   };
@@ -330,9 +330,9 @@ TEST(Interpolate, IsSafeAtAnyPositionAndExactOnTheGrid) {
   // So far out that floats don't tell neighbours apart.
   Plane<std::int16_t> far({16777217, 33554435, 16777237, 33554438}, 1000), read(far.region);
   const auto here = [](const auto& at) { return at()(at.x(), at.y()); };
-  ProcessRegion(Kernel<F16>(Interpolate<Linear>(far.Source(), {}), here), read.Destination());
+  ProcessRegion(Kernel<F16>(Interpolate<Linear>(far.Source()), here), read.Destination());
   EXPECT_EQ(read.samples, far.samples);
-  ProcessRegion(Kernel<F8>(Interpolate<Cubic>(far.Source(), {}), here), read.Destination());
+  ProcessRegion(Kernel<F8>(Interpolate<Cubic>(far.Source()), here), read.Destination());
   EXPECT_EQ(read.samples, far.samples);
   ProcessRegion(Resize<std::int16_t>(far.Source(), 1.f, 1.f), read.Destination());
   EXPECT_EQ(read.samples, far.samples);

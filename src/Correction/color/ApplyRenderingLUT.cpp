@@ -27,7 +27,7 @@ struct Rendering {
     if (sampling == Orv::Lut3D::kUniform) return table.Read<N>(codes, white);
     return table.ReadAt<N>(PerChannel(codes, [](const F32& code) {
       const F32 v = Max(code, 0.f);
-      return v * 69.3f / (v + 3276.7f);
+      return v * (63 * 1.1f) / (v + 0.1f * kWhite<>);  // 63 times the Naka-Rushton curve
     }));
   }
 };

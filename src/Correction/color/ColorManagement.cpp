@@ -107,8 +107,8 @@ void ApplyHomeMadeColorSpaceTransform_throws(const RenderingLUT& renderingLUT, s
   ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
     const auto cell = at();
     const auto linear = PowRGB(kPerCode * GetColor(cell), 2.2f);
-    const auto color = ColorRendering::CompressGamut(transformData.luminanceWeights, compressionStrength,
-                                                     transformData.matrix * linear);
+    const auto color = ColorRendering::DrawToLuminance(transformData.luminanceWeights, compressionStrength,
+                                                       transformData.matrix * linear);
     const auto toned = InterpolateLut1DRGB(2047.f * Clamp(color, 0.f, 1.f), transformData.toneCurve.data());
     return MakeCell(kWhite<> * toned, cell[3]);
   });

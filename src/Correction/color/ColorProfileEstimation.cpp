@@ -35,7 +35,7 @@ std::array<TripletRGB, 2> EstimateMeanRGBAndStDev_throws(const ORVImage& image, 
                                                          const Rect& patch) {
   using Pix::F8;
   const auto source = Pix::Planes<const std::int16_t>(image, image.GetValidRect());
-  const auto samples = Pix::Kernel<F8>(Pix::Interpolate<Pix::Cubic>(source, {}), [&](const auto& at) {
+  const auto samples = Pix::Kernel<F8>(Pix::Interpolate<Pix::Cubic>(source), [&](const auto& at) {
     const auto [u, v, w] = matrix * Pix::RGB<F8>{at.x(), at.y(), 1.f};
     return at()(u / w, v / w);
   });

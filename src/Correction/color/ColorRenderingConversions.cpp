@@ -56,7 +56,7 @@ void ApplyDCPColorMatrixAndHueSatMap_throws(const ORVImage& input, const Rect& r
 template <int Variant>
 void ConvertFromSensorColorToWorkingColor_throws(const ORVImage& input, const Rect& rect, float exposure,
                                                  const Matrix33<float>& matrix, float gamutSoftness, ORVImage& output) {
-  const Details::BrightnessData brighten(exposure - 0.84f);
+  const Details::BrightnessData brighten(exposure - kNeutralRawExposure);
   const QuadraticKnee knee(gamutSoftness);
   MapColors(input, rect, output, [=](const Color& codes) {
     return kWhite<> * CompressGamut(knee, matrix * ApplyBrightnessCurveHuePreserving(brighten, kPerCode * codes));

@@ -53,7 +53,7 @@ Lut MakeLut(const Curve& curve) {
 
 // What the exposure makes of a code, in codes.
 auto ExposeRaw(float exposure) {
-  return [curve = BrightnessData(0.84f - exposure)](const F16& code) {
+  return [curve = BrightnessData(kNeutralRawExposure - exposure)](const F16& code) {
     return kWhite<> * ApplyBrightnessCurve(curve, code * kPerCode);
   };
 }
@@ -114,7 +114,7 @@ void ComputeTC_JPEG_throws(JPEGTC mode, const Lut& jpegCurve, const Lut& toneCur
   const auto expose = ExposeJpeg(mode, jpegCurve, exposure);
   const FloatTable tone(toneCurve);
   const JpegCurve curve{mode, FloatTable(jpegCurve)};
-  Fill(Entries(output), [&](const F16& code) { return curve.Encode(tone(expose(code)) / kWhite<>); });
+  Fill(Entries(output), [&](const F16& code) { return curve.TakeBack(tone(expose(code)) / kWhite<>); });
 }
 
 template <int Variant>
@@ -130,7 +130,7 @@ void Compute3TC_JPEG_throws(JPEGTC mode, const Lut& jpegCurve, const std::array<
                             std::array<Lut, 3>& output) {
   const auto mix = MixCurves(ExposeJpeg(mode, jpegCurve, exposure), curves, firstMatrix, secondMatrix);
   const JpegCurve curve{mode, FloatTable(jpegCurve)};
-  Fill(Entries(output), [&](const F16& code) { return curve.Encode(mix(code)); });
+  Fill(Entries(output), [&](const F16& code) { return curve.TakeBack(mix(code)); });
 }
 
 template EMENDO_API decltype(ComputeBrightnessCurve_throws<2>) ComputeBrightnessCurve_throws<2>;

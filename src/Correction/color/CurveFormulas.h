@@ -49,6 +49,9 @@ Pix::RGB<B> InverseNakaRushtonHuePreserving(const Pix::RGB<B>& color) {
   return UnsortRGB<B>({first, root * root, last}, steps);
 }
 
+// In stops: with this exposure raw pictures stay as bright as they are.
+inline constexpr float kNeutralRawExposure = 0.84f;
+
 template <class B>
 B ApplyBrightnessCurve(const Details::BrightnessData& curve, const B& x) {
   const auto isOnLine = x < curve.kneeX;

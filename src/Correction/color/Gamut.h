@@ -88,10 +88,10 @@ template <class Knee, class B>
   return PerChannel(distances, [&](const B& distance) { return Min(distance + grey, 1.f); });
 }
 
-// The same for a colour space with a luminance of its own. The distance is a smooth maximum over the channels; with a
-// strength of 1 colours outside end on the surface, with less beyond it.
+// Towards the luminance of another colour space. The distance is a smooth maximum over the channels; with a strength of
+// 1 colours outside end on the surface, with less beyond it.
 template <class B>
-Pix::RGB<B> CompressGamut(const std::array<float, 3>& weights, float strength, const Pix::RGB<B>& color) {
+Pix::RGB<B> DrawToLuminance(const std::array<float, 3>& weights, float strength, const Pix::RGB<B>& color) {
   const auto [red, green, blue] = Clamp(color, 0.f, 1.f);
   const B luminance = weights[0] * red + weights[1] * green + weights[2] * blue;
   const Pix::RGB<B> distances = color - luminance;

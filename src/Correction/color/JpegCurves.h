@@ -9,25 +9,25 @@
 
 namespace Orv::ColorRendering {
 
-// What rendering tables and tone curves begin and end with.
+// What rendering tables and tone curves begin with: the curve. They end with its inverse.
 struct JpegCurve {
   // The colour is given in codes as well.
   template <class B>
-  Pix::RGB<B> Decode(const Pix::RGB<B>& codes, const Pix::RGB<B>& color) const {
+  Pix::RGB<B> Apply(const Pix::RGB<B>& codes, const Pix::RGB<B>& color) const {
     if (mode == JPEGTC::kCurve) return kPerCode * PerChannel(codes, table);
     if (mode != JPEGTC::kNakaRushton) return {};
     return NakaRushtonHuePreserving(PerChannel(color, [](const B& value) { return Max(value, 0.f); }));
   }
 
   template <class B>
-  B Encode(const B& value) const {
+  B TakeBack(const B& value) const {
     if (mode == JPEGTC::kCurve) return table(kWhite<> * value) * kPerCode;
     return mode == JPEGTC::kNakaRushton ? InverseNakaRushton(value) : B(0.f);
   }
   template <class B>
-  Pix::RGB<B> Encode(const Pix::RGB<B>& color) const {
+  Pix::RGB<B> TakeBack(const Pix::RGB<B>& color) const {
     if (mode == JPEGTC::kNakaRushton) return InverseNakaRushtonHuePreserving(color);
-    return PerChannel(color, [this](const B& value) { return Encode(value); });
+    return PerChannel(color, [this](const B& value) { return TakeBack(value); });
   }
 
   JPEGTC mode;

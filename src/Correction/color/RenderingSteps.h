@@ -20,11 +20,11 @@ inline auto RenderTones(const RenderingData& rendering, const Matrix33<float>& o
 }
 
 inline auto RenderRaw(const RenderingData& rendering, const Matrix33<float>& outputMatrix, float exposure) {
-  return [beforeMatrix = Details::BrightnessData(0.84f - exposure), matrix = rendering.toneCurveInputMatrix,
-          afterMatrix = Details::BrightnessData(exposure - rendering.renderingExposure),
+  return [firstCurve = Details::BrightnessData(kNeutralRawExposure - exposure), matrix = rendering.toneCurveInputMatrix,
+          secondCurve = Details::BrightnessData(exposure - rendering.renderingExposure),
           renderTones = RenderTones(rendering, outputMatrix)](const auto& color, const auto& clamp) {
-    const auto mixed = clamp(matrix * ApplyBrightnessCurveHuePreserving(beforeMatrix, color));
-    return InverseNakaRushtonHuePreserving(renderTones(ApplyBrightnessCurveHuePreserving(afterMatrix, mixed), clamp));
+    const auto mixed = clamp(matrix * ApplyBrightnessCurveHuePreserving(firstCurve, color));
+    return InverseNakaRushtonHuePreserving(renderTones(ApplyBrightnessCurveHuePreserving(secondCurve, mixed), clamp));
   };
 }
 
@@ -36,9 +36,9 @@ inline auto RenderJpeg(JPEGTC jpegTC, const Matrix33<float>& inputMatrix, const 
           output = JpegCurve{jpegTC, FloatTable(outputCurve)}, toneCurveInputMatrix = rendering.toneCurveInputMatrix,
           gain = kPerCode * std::pow(2.f, rendering.renderingExposure),
           renderTones = RenderTones(rendering, outputMatrix)](const auto& codes, const auto& color, const auto& clamp) {
-    const auto mixed = clamp(inputMatrix * DecodeGamma(input.Decode(codes, color)));
+    const auto mixed = clamp(inputMatrix * DecodeGamma(input.Apply(codes, color)));
     const auto toned = PerChannel(kWhite<> * clamp(inputGammaMatrix * EncodeGamma(mixed)), output.table);
-    return output.Encode(renderTones(clamp(toneCurveInputMatrix * (gain * toned)), clamp));
+    return output.TakeBack(renderTones(clamp(toneCurveInputMatrix * (gain * toned)), clamp));
   };
 }
 

@@ -15,7 +15,8 @@ using Pix::F16;
 using Code = std::uint16_t;
 using Samples = Pix::Batch<float, 12, 8>;  // many, since each step of the tone curve waits for the one before
 
-// Light is drawn in softly, so that 1 becomes 0.9 and 1.5 white. Then a power from either end steepens the middle.
+// Light is drawn in softly, so that 1 becomes 0.9, and white is reached at 1.43. Then a power from either end steepens
+// the middle.
 Samples ApplyToneCurve(const Samples& light) {
   const Samples x = Min(light, 1.5f), drawnIn = (-0.46666655f * x + 1.3666666f) * x;
   const Samples fromEnd = Max(2.f * Min(drawnIn, 1.f - drawnIn), 2e-10f);  // a logarithm needs more than 0

@@ -18,7 +18,7 @@ F64 Wrap(const F64& position, float size) { return position - Floor(position / s
 template <class Pattern>
 auto LayTiles(const Pattern& pattern, const GlassPatternImageData& data) {
   const auto& [a, b, c, d, e, f, g, h, i] = data.transform;
-  return Pix::Kernel<F64>(Pix::Interpolate<Pix::Linear>(pattern, {}), [=, &data](const auto& at) {
+  return Pix::Kernel<F64>(Pix::Interpolate<Pix::Linear>(pattern), [=, &data](const auto& at) {
     const F64 x = at.x(), y = at.y();
     const F64 u = b * y + a * x + c, v = d * x + e * y + f;
     return at()(Wrap(u, data.tileWidth), Wrap(v, data.tileHeight));
@@ -44,7 +44,7 @@ void ApplyGlassPattern_throws(const ORVImage& in, const Rect& inputRect, const G
   const float gentlest = 127.5f * params.softness + 0.0001f;  // the slope that still counts
   const float scale = float(maxDisplacement) * params.strength / 255;
   const auto displaced = Pix::Kernel<F64, {.margin = {0, 0, 1, 1}}>(
-      Pix::Zip(thickness, Pix::Interpolate<Pix::Linear>(source, {})), [=](const auto& at) {
+      Pix::Zip(thickness, Pix::Interpolate<Pix::Linear>(source)), [=](const auto& at) {
         const auto glass = at.template Plane<0>();
         const F64 here = glass(), dx = glass(1) - here, dy = glass(0, 1) - here;
         const F64 slope = Sqrt(dy * dy + dx * dx + gentlest * gentlest);

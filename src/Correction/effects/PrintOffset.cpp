@@ -14,7 +14,7 @@ void ApplyDesaturation_throws(const ORVImage& in, const Rect& inRect, ORVImage& 
   const auto destination = Pix::Planes<std::int16_t>(out, outRect);
   const auto desaturated = Pix::Kernel<Pix::F16>(source, [amount](const auto& at) {
     const Pix::RGB<Pix::F16> color = at();
-    return PerChannel(color, [amount, grey = Luma(color)](const auto& value) { return Lerp(amount, value, grey); });
+    return Lerp(amount, color, Luma(color));
   });
   Pix::ProcessRegion(desaturated, destination);
 }

@@ -62,16 +62,20 @@ template <class B>
 B Lowest(const RGB<B>& color) {
   return Min(Min(color[0], color[1]), color[2]);
 }
-// The grey of a colour.
+// The grey of a colour in blending modes, prints and changes of saturation.
 template <class B>
 B Luma(const RGB<B>& color) {
   return 0.3f * color[0] + 0.59f * color[1] + 0.11f * color[2];
 }
 
-// From a at 0 to b at 1.
+// From a at 0 to b at 1: another colour, or a grey.
 template <class B>
 RGB<B> Lerp(const std::type_identity_t<B>& t, const RGB<B>& a, const RGB<B>& b) {
   return {Lerp(t, a[0], b[0]), Lerp(t, a[1], b[1]), Lerp(t, a[2], b[2])};
+}
+template <class B>
+RGB<B> Lerp(const std::type_identity_t<B>& t, const RGB<B>& a, const std::type_identity_t<B>& b) {
+  return PerChannel(a, [&](const B& value) { return Lerp(t, value, b); });
 }
 
 // The pixels of `yes` where the mask is set, else those of `no`.

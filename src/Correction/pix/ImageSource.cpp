@@ -75,17 +75,17 @@ void ImageSourceExpr<T>::Pad(const Region& wanted, std::int64_t y, T* row) const
                      end = std::clamp(image.x1, wanted.x0, wanted.x1);
   // Whole pixels are repeated, component by component.
   const std::int64_t n = plane_.components;
-  const auto repeat = [&](const T* pixel, std::int64_t x0, std::int64_t x1) {
+  const auto repeat = [&](std::int64_t pixel, std::int64_t x0, std::int64_t x1) {
     if (x0 >= x1) return;  // a picture that is kept in part may not have this pixel
-    if (isZero || n == 1) return std::fill(row + x0, row + x1, isZero ? T(0) : *pixel);
-    for (std::int64_t x = x0; x < x1; ++x) row[x] = pixel[(x - x0) % n];
+    if (isZero || n == 1) return std::fill(row + x0, row + x1, isZero ? T(0) : samples[pixel]);
+    for (std::int64_t x = x0; x < x1; ++x) row[x] = samples[pixel + (x - x0) % n];
   };
-  repeat(samples + image.x0, wanted.x0, begin);
+  repeat(image.x0, wanted.x0, begin);
   // The processor itself reads ahead in whole rows, unless they are shorter than two pages.
   if (end - begin < image.GetWidth() || (end - begin) * std::int64_t(sizeof(T)) < 8192)
     PrefetchTile<false>(plane_.data, plane_.stride, {begin, image.y0, end, image.y1}, y);
   if (begin < end) std::copy(samples + begin, samples + end, row + begin);
-  repeat(samples + image.x1 - n, end, wanted.x1);
+  repeat(image.x1 - n, end, wanted.x1);
 }
 
 template <class T>

@@ -1,15 +1,14 @@
 #pragma once
 
 #include <cmath>
-#include <functional>
 #include <vector>
 
 #include "pix/Keep.h"
 
-// Reading a source at positions between its pixels. A kernel over an interpolated source gets a function of
-// positions in the place of pixels:
+// Reading an image at positions between its pixels. A kernel over an interpolated image gets a function of positions in
+// the place of pixels:
 //
-//   Kernel<F16>(Interpolate<Cubic>(source, map), [](const auto& at) { return at()(at.y(), at.x()); });
+//   Kernel<F16>(Interpolate<Cubic>(image), [](const auto& at) { return at()(at.x() * 0.5f, at.y() * 0.5f); });
 
 namespace Pix {
 
@@ -242,11 +241,16 @@ class SampledPlanes {
         if (!(plane.region == planes[0].region && plane.stride == planes[0].stride))
           throw Exception("Interpolated planes differ in size.");
   }
+  void Register(const std::shared_ptr<Run>& run)
+    requires kIsImage
+  {
+    source_->Init({{}, {}, run, this});  // refuses an image without an edge
+  }
   // Only what is computed must know the region that will be read.
   template <class FindRegion>
   void Need(const FindRegion& findRegion, const std::shared_ptr<Run>& run) {
     if constexpr (kIsImage)
-      source_->Init({{}, {}, run, this});  // refuses an image without an edge
+      Register(run);
     else
       computed_.Need(findRegion(), *run);
   }
@@ -284,19 +288,13 @@ struct SamplerWindow {
   }
 };
 
-// The box of all positions that a kernel samples for a box of its pixels; ends are included.
-using PositionMap = std::function<std::array<float, 4>(float x0, float y0, float x1, float y1)>;
-
-template <class Source, class Method>
+template <class Image, class Method>
 class InterpolateSourceExpr : Dumpable {
  public:
-  InterpolateSourceExpr(std::shared_ptr<Source> source, PositionMap map)
-      : planes_(std::move(source)), map_(std::move(map)) {}
+  explicit InterpolateSourceExpr(std::shared_ptr<Image> image) : planes_(std::move(image)) {}
 
-  void PreferredInputRegion(const Region& region) { planes_.GetSource().PreferredInputRegion(GetInputRegion(region)); }
-  void Init(const Request& request) {
-    planes_.Need([&] { return GetInputRegion(request.region); }, request.run);
-  }
+  void PreferredInputRegion(const Region& region) { planes_.GetSource().PreferredInputRegion(region); }
+  void Init(const Request& request) { planes_.Register(request.run); }
   template <int Before, int After>
   auto Rows(const RowRequest&) {
     return SamplerWindow<Method, decltype(planes_.Get())>{planes_.Get()};
@@ -306,21 +304,15 @@ class InterpolateSourceExpr : Dumpable {
   }
 
  private:
-  Region GetInputRegion(const Region& r) const {
-    return FindTaps<Method>(map_(float(r.x0), float(r.y0), float(r.x1 - 1), float(r.y1 - 1)));
-  }
-
-  SampledPlanes<Source> planes_;
-  PositionMap map_;
+  SampledPlanes<Image> planes_;
 };
 
 }  // namespace Detail
 
-// Images are sampled in place and need no map. Anything else is computed first (Keep.h), for the positions that can
-// occur.
-template <class Method, class Source>
-auto Interpolate(std::shared_ptr<Source> source, Detail::PositionMap map) {
-  return std::make_shared<Detail::InterpolateSourceExpr<Source, Method>>(std::move(source), std::move(map));
+// Images alone: they are sampled in place.
+template <class Method, class Image>
+auto Interpolate(std::shared_ptr<Image> image) {
+  return std::make_shared<Detail::InterpolateSourceExpr<Image, Method>>(std::move(image));
 }
 
 }  // namespace Pix

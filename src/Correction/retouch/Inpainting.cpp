@@ -106,7 +106,7 @@ void ApplyAffineTransformAndConvertInFloat_throws(const ORVImage& source, const 
       Pix::ProcessRegion(Pix::Kernel<F16>(picture, [](const auto& at) { return scale * at(); }), destination);
       return;
     }
-    const auto warped = Pix::Kernel<F8>(Pix::Interpolate<Pix::Cubic>(picture, {}),
+    const auto warped = Pix::Kernel<F8>(Pix::Interpolate<Pix::Cubic>(picture),
                                         [warp](const auto& at) { return scale * warp.Sample(at(), at); });
     InStrips(outputRect, [&](const Rect& strip) { Pix::ProcessRegion(warped, Pix::Planes<float>(output, strip)); });
   });
@@ -145,7 +145,7 @@ void ApplyTransformAndBlend_throws(const ORVImage& source, const Rect& patchRect
     if (shift) {
       write(FillHole<F16>(patch, background, labels, warp, [](const auto& at) { return Plane<0>(at); }), hole);
     } else {
-      const auto between = Pix::Interpolate<Pix::Cubic>(patch, {});
+      const auto between = Pix::Interpolate<Pix::Cubic>(patch);
       const auto filled = FillHole<F8>(between, background, labels, warp, [warp](const auto& at) {
         return PerChannel(warp.Sample(Plane<0>(at), at), [](const F8& value) { return Max(value, 0.f); });
       });
