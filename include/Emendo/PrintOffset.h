@@ -10,7 +10,7 @@
 namespace Orv::PrintOffset {
 
 // From 0, the picture, to 1, its brightness alone; beyond that colours turn into their opposites. The output may be the
-// input.
+// input if `inRect` includes `outRect`.
 template <int Variant>
 void ApplyDesaturation_throws(const ORVImage& in, const Rect& inRect, ORVImage& out, const Rect& outRect, float amount);
 
