@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <stdexcept>
+#include <string>
 #include <vector>
 
 #include "OrvFramework/Api.h"
@@ -40,7 +41,9 @@ class Lut {
 
  private:
   void CheckType(SampleType type) const {
-    if (!IsInitialized() || type != type_) throw std::runtime_error("BufferAs called with the wrong sample type");
+    constexpr const char* kText = "BufferAs called with the wrong sample type";
+    if (!IsInitialized()) throw std::runtime_error(std::string(kText) + ": the table is empty");
+    if (type != type_) throw std::runtime_error(kText);
   }
 
   SampleType type_{};

@@ -9,7 +9,6 @@ namespace Orv {
 // them before anything is written.
 template <class T, class Table>
 auto* GetEntries(Table& table, unsigned count) {
-  PRECONDITION(table.IsInitialized() && "The table is empty.");
   auto* const entries = table.template BufferAs<T>();
   PRECONDITION(table.Size() >= count && "The table is too short.");
   return entries;
