@@ -13,7 +13,7 @@ using Blending::Color;
 using Pix::F16;
 
 using Code = std::uint16_t;
-using Samples = Pix::Batch<float, 12, 8>;  // many, since each step of the tone curve waits for the one before
+using Samples = Pix::F64;  // many, since each step of the tone curve waits for the one before
 
 // Light is drawn in softly, so that 1 becomes 0.9, and white is reached at 1.43. Then a power from either end steepens
 // the middle.
