@@ -1,7 +1,6 @@
 #include "Emendo/HazeRemoval.h"
 
 #include "light/HazeModel.h"
-#include "pix/BatchMath.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
 #include "pix/toolbox/Extremes.h"

@@ -67,7 +67,8 @@ bool GainMapPlaneToImage(const GainMap& map, int plane, ORVImage& image) {
   }
   const float* const gains = map.gains.data() + std::size_t(plane) * map.width * map.height;
   return WrapGains(
-      {map.width, map.height}, [&](int row, int column) { return gains[row * map.width + column]; }, image);
+      {map.width, map.height}, [&](int row, int column) { return gains[std::int64_t{row} * map.width + column]; },
+      image);
 }
 
 std::shared_ptr<GainMap> GainMapDNG::FetchAndSaveGainMaps(std::shared_ptr<const CameraBodyInfo> cameraBodyInfo,
