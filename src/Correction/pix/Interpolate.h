@@ -3,7 +3,8 @@
 #include <cmath>
 #include <vector>
 
-#include "pix/Keep.h"
+#include "pix/Combinators.h"
+#include "pix/ImageSource.h"
 
 // Reading an image at positions between its pixels. A kernel over an interpolated image gets a function of positions in
 // the place of pixels:
@@ -47,7 +48,7 @@ struct Cubic {
 
 namespace Detail {
 
-// The planes of an image source, or of a zip of them.
+// The planes of what can be read at any place: an image, a zip of images, a kept result (Keep.h).
 template <class Source>
 concept IsImage = requires(const Source& source) { source.GetPlane(); };
 template <IsImage Source>
@@ -59,6 +60,21 @@ auto GetPlanes(const ZipSourceExpr<Parts...>& zip) {
   return [&]<int... i>(std::integer_sequence<int, i...>) {
     return std::array{zip.template Part<i>()->GetPlane()...};
   }(std::make_integer_sequence<int, sizeof...(Parts)>());
+}
+template <class Source>
+concept IsKept = requires(const Source& source) { source.GetPlanes(); };
+template <IsKept Source>
+auto GetPlanes(const Source& source) {
+  return source.GetPlanes();
+}
+template <class Source>
+concept HasPlanes = requires(const Source& source) { GetPlanes(source); };
+
+template <HasPlanes Source>
+void CheckPlanes(const Source& source) {
+  for (const auto planes = GetPlanes(source); const auto& plane : planes)
+    if (!(plane.region == planes[0].region && plane.stride == planes[0].stride))
+      throw Exception("Interpolated planes differ in size.");
 }
 
 // Any position beyond this has all its taps on the edge. Whole numbers tell pixels apart that floats don't.
@@ -217,59 +233,6 @@ std::array<B, n> SamplePlanes(const std::array<ImagePlane<T>, n>& planes, const 
   return samples;
 }
 
-// The pixels that a method reads for positions in a box, ends included.
-template <class Method>
-Region FindTaps(const std::array<float, 4>& box) {
-  const auto floor = [](float v) {
-    if (!(std::abs(v) < 1e9f)) throw Exception("An interpolated source is read without bounds.");
-    return std::int64_t(std::floor(v));
-  };
-  const auto [x0, y0, x1, y1] = box;
-  return Inflate({floor(x0), floor(y0), floor(x1) + 1, floor(y1) + 1},
-                 {Method::kBefore, Method::kBefore, Method::kAfter, Method::kAfter});
-}
-
-// The planes of a source that is read at any place: those of images as they are, all others computed first.
-template <class Source>
-class SampledPlanes {
-  static constexpr bool kIsImage = requires(const Source& source) { GetPlanes(source); };
-
- public:
-  explicit SampledPlanes(std::shared_ptr<Source> source) : source_(std::move(source)), computed_(source_) {
-    if constexpr (kIsImage)
-      for (const auto planes = GetPlanes(*source_); const auto& plane : planes)
-        if (!(plane.region == planes[0].region && plane.stride == planes[0].stride))
-          throw Exception("Interpolated planes differ in size.");
-  }
-  void Register(const std::shared_ptr<Run>& run)
-    requires kIsImage
-  {
-    source_->Init({{}, {}, run, this});  // refuses an image without an edge
-  }
-  // Only what is computed must know the region that will be read.
-  template <class FindRegion>
-  void Need(const FindRegion& findRegion, const std::shared_ptr<Run>& run) {
-    if constexpr (kIsImage)
-      Register(run);
-    else
-      computed_.Need(findRegion(), *run);
-  }
-  auto Get() {
-    if constexpr (kIsImage)
-      return GetPlanes(*source_);
-    else
-      return computed_.Get();
-  }
-  Source& GetSource() const { return *source_; }
-
- private:
-  struct Nothing {
-    explicit Nothing(const std::shared_ptr<Source>&) {}
-  };
-  std::shared_ptr<Source> source_;
-  [[no_unique_address]] std::conditional_t<kIsImage, Nothing, ComputedPlanes<Source>> computed_;
-};
-
 // A function of the positions of a batch; it gives one batch for each plane.
 template <class Method, class Planes>
 struct SamplerWindow {
@@ -288,23 +251,23 @@ struct SamplerWindow {
   }
 };
 
-template <class Image, class Method>
+template <HasPlanes Image, class Method>
 class InterpolateSourceExpr : Dumpable {
  public:
-  explicit InterpolateSourceExpr(std::shared_ptr<Image> image) : planes_(std::move(image)) {}
+  explicit InterpolateSourceExpr(std::shared_ptr<Image> image) : image_(std::move(image)) { CheckPlanes(*image_); }
 
-  void PreferredInputRegion(const Region& region) { planes_.GetSource().PreferredInputRegion(region); }
-  void Init(const Request& request) { planes_.Register(request.run); }
+  void PreferredInputRegion(const Region& region) { image_->PreferredInputRegion(region); }
+  void Init(const Request& request) { image_->Init({{}, {}, request.run, this}); }  // refuses one without an edge
   template <int Before, int After>
   auto Rows(const RowRequest&) {
-    return SamplerWindow<Method, decltype(planes_.Get())>{planes_.Get()};
+    return SamplerWindow<Method, decltype(GetPlanes(*image_))>{GetPlanes(*image_)};
   }
   void Dump(const std::string& consumer, std::ostream& out) {
-    DumpNode(consumer, out, "label=\"Interpolate\" style=filled fillcolor=\"#ccccff\"", planes_.GetSource());
+    DumpNode(consumer, out, "label=\"Interpolate\" style=filled fillcolor=\"#ccccff\"", *image_);
   }
 
  private:
-  SampledPlanes<Image> planes_;
+  std::shared_ptr<Image> image_;
 };
 
 }  // namespace Detail

@@ -14,90 +14,45 @@ inline constexpr Region kEverywhere{INT64_MIN / 4, INT64_MIN / 4, INT64_MAX / 4,
 
 namespace Detail {
 
-// The planes of a source, computed in a run of its own for all that is read of them; and once more if a later run reads
-// further.
-template <class Source>
-class ComputedPlanes {
-  using Window = decltype(std::declval<Source&>().template Rows<0, 0>({}));
-
- public:
-  using Sample = typename Window::Sample;
-  static constexpr int kPlanes = Window::kPlanes;
-  using Planes = std::array<ImagePlane<Sample>, kPlanes>;
-  static constexpr std::int64_t kSampleSize = sizeof(Sample);
-
-  explicit ComputedPlanes(std::shared_ptr<Source> source) : source_(std::move(source)) {}
-
-  // Before a run's first row: what will be read.
-  void Need(const Region& region, Run& run) {
-    if (call_.lock() != run.call) wanted_ = computed_ = {};
-    call_ = run.call;
-    wanted_ = Union(wanted_, region);
-    if (!(computed_ == wanted_)) run.computeFirst.push_back([this] { Compute(); });
-  }
-  const Planes& Get() const { return planes_; }
-  Source& GetSource() const { return *source_; }
-
- private:
-  void Compute() {
-    if (computed_ == wanted_) return;  // for another consumer
-    const Region region = wanted_;
-    const std::int64_t stride = SpreadRows(region.GetWidth() * kSampleSize) / kSampleSize;
-    const std::int64_t size = stride * region.GetHeight();
-    samples_.reset(new Sample[std::size_t(size) * kPlanes]);
-    [&]<int... plane>(std::integer_sequence<int, plane...>) {
-      const auto origin = [&](int i) { return samples_.get() + i * size - (region.y0 * stride + region.x0); };
-      planes_ = {ImagePlane<Sample>{origin(plane), stride, region}...};
-      const auto destination = [&](int i) {
-        return std::make_shared<ImageDestinationExpr<Sample>>(origin(i), stride, region);
-      };
-      if constexpr (kPlanes == 1)
-        ProcessRegion(source_, destination(0), call_.lock());
-      else
-        ProcessRegion(source_, Zip(destination(plane)...), call_.lock());
-    }(std::make_integer_sequence<int, kPlanes>());
-    computed_ = wanted_;
-  }
-
-  std::shared_ptr<Source> source_;
-  std::weak_ptr<const void> call_;
-  Region wanted_, computed_;
-  std::unique_ptr<Sample[]> samples_;
-  Planes planes_{};
-};
-
-// Hands out computed planes like an image.
+// Computes all that is read of a source in a run of its own, and once more if a later run reads further. Hands it out
+// like an image.
 template <class Source>
 class KeptSourceExpr : Dumpable {
-  using Computed = ComputedPlanes<Source>;
-  using Sample = typename Computed::Sample;
-  static constexpr int kPlanes = Computed::kPlanes;
-  static constexpr std::int64_t kStride = 64 / sizeof(Sample);  // as good as the one that the samples will have
+  using Window = decltype(std::declval<Source&>().template Rows<0, 0>({}));
+  using Sample = typename Window::Sample;
+  static constexpr int kPlanes = Window::kPlanes;
 
  public:
   KeptSourceExpr(std::shared_ptr<Source> source, const Region& picture)
-      : computed_(std::move(source)), picture_(picture) {
+      : source_(std::move(source)), picture_(picture) {
     for (auto& plane : planes_)
-      plane = std::make_shared<ImageSourceExpr<Sample>>(ImagePlane<Sample>{nullptr, kStride, picture});
+      plane = std::make_shared<ImageSourceExpr<Sample>>(ImagePlane<Sample>{nullptr, 0, picture});
   }
 
-  void PreferredInputRegion(const Region& region) { computed_.GetSource().PreferredInputRegion(region); }
+  void PreferredInputRegion(const Region& region) { source_->PreferredInputRegion(region); }
+  // A run that needs more than there is registers again when it has been computed.
   void Init(const Request& request) {
     for (const auto& plane : planes_) plane->Init(request);
-    computed_.Need(Nearest(request.region), *request.run);
+    Run& run = *request.run;
+    if (call_.lock() != run.call) wanted_ = computed_ = {};
+    call_ = run.call;
+    wanted_ = Union(wanted_, Nearest(request.region));
+    if (!(computed_ == wanted_)) run.computeFirst.push_back([this] { Compute(); });
   }
   template <int Before, int After>
   auto Rows(const RowRequest& request) {
-    const auto& computed = computed_.Get();
     RowWindow<Sample, kPlanes, 1, 1, Before, After> window;
-    for (int i = 0; i < kPlanes; ++i) {
-      planes_[i]->SetSamples(computed[i].data, computed[i].stride);
-      window.rows[i] = planes_[i]->template Rows<Before, After>(request).rows[0];
-    }
+    for (int i = 0; i < kPlanes; ++i) window.rows[i] = planes_[i]->template Rows<Before, After>(request).rows[0];
     return window;
   }
   void Dump(const std::string& consumer, std::ostream& out) {
-    DumpNode(consumer, out, "label=\"Keep\" style=filled fillcolor=\"#ffffcc\"", computed_.GetSource());
+    DumpNode(consumer, out, "label=\"Keep\" style=filled fillcolor=\"#ffffcc\"", *source_);
+  }
+
+  std::array<ImagePlane<Sample>, kPlanes> GetPlanes() const {
+    std::array<ImagePlane<Sample>, kPlanes> planes;
+    for (int i = 0; i < kPlanes; ++i) planes[i] = planes_[i]->GetPlane();
+    return planes;
   }
 
  private:
@@ -108,8 +63,31 @@ class KeptSourceExpr : Dumpable {
     return {x0, y0, std::clamp(region.x1, x0 + 1, picture_.x1), std::clamp(region.y1, y0 + 1, picture_.y1)};
   }
 
-  Computed computed_;
-  Region picture_;
+  void Compute() {
+    if (computed_ == wanted_) return;  // for another consumer
+    const Region region = wanted_;
+    constexpr std::int64_t kSampleSize = sizeof(Sample);
+    const std::int64_t stride = SpreadRows(region.GetWidth() * kSampleSize) / kSampleSize;
+    const std::int64_t size = stride * region.GetHeight();
+    samples_.reset(new Sample[std::size_t(size) * kPlanes]);
+    [&]<int... plane>(std::integer_sequence<int, plane...>) {
+      const auto open = [&](int i) {
+        Sample* const origin = samples_.get() + i * size - (region.y0 * stride + region.x0);
+        planes_[i]->SetSamples(origin, stride);
+        return std::make_shared<ImageDestinationExpr<Sample>>(origin, stride, region);
+      };
+      if constexpr (kPlanes == 1)
+        RunGraph(source_, open(0), call_.lock());
+      else
+        RunGraph(source_, Zip(open(plane)...), call_.lock());
+    }(std::make_integer_sequence<int, kPlanes>());
+    computed_ = wanted_;
+  }
+
+  std::shared_ptr<Source> source_;
+  Region picture_, wanted_, computed_;
+  std::weak_ptr<const void> call_;
+  std::unique_ptr<Sample[]> samples_;
   std::array<std::shared_ptr<ImageSourceExpr<Sample>>, kPlanes> planes_;
 };
 

@@ -43,7 +43,7 @@ class LinkHelper final : public LinkSourceExpr<T, P, Nc, Nr>, Dumpable {
   }
   void Fill(const std::shared_ptr<ImageDestinationExpr<T>>& destination,
             const std::shared_ptr<const void>& call) override {
-    if constexpr (P * Nc * Nr == 1) ProcessRegion(expression_, destination, call);
+    if constexpr (P * Nc * Nr == 1) RunGraph(expression_, destination, call);
   }
 
  private:

@@ -87,26 +87,31 @@ std::shared_ptr<Run> Prepare(Source& source, const Destination& destination, con
   return Prepare(source, destination, call);
 }
 
+// `call` is that of the run for which a result is kept; a new one forgets what earlier calls have kept.
+template <class Source, class Destination>
+void RunGraph(const std::shared_ptr<Source>& source, const std::shared_ptr<Destination>& destination,
+              const std::shared_ptr<const void>& call) {
+  const Region region = destination->GetRegion();
+  if (region.IsEmpty()) return;
+  const auto run = Prepare(*source, *destination, call);
+  for (std::int64_t& y = run->row; y < region.y1; ++y) ProduceRow(*source, *destination, y);
+}
+
+// A kernel behind a link writes straight into a destination too.
+template <class T>
+void RunGraph(const std::shared_ptr<LinkSourceExpr<T, 1, 1, 1>>& source,
+              const std::shared_ptr<ImageDestinationExpr<T>>& destination, const std::shared_ptr<const void>& call) {
+  source->Fill(destination, call);
+}
+
 }  // namespace Detail
 
 // Runs a graph: fills the region of the destination with the source's values. First every node learns which rows
 // and columns its consumers will read; then the rows are produced from top to bottom.
 template <class Source, Detail::IsDestination Destination>
   requires Detail::HasPlacesFor<Destination, Source>
-void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<Destination>& destination,
-                   const std::shared_ptr<const void>& call = std::make_shared<char>()) {
-  const Region region = destination->GetRegion();
-  if (region.IsEmpty()) return;
-  const auto run = Detail::Prepare(*source, *destination, call);
-  for (std::int64_t& y = run->row; y < region.y1; ++y) Detail::ProduceRow(*source, *destination, y);
-}
-
-// A kernel behind a link writes straight into a destination too.
-template <class T>
-void ProcessRegion(const std::shared_ptr<Detail::LinkSourceExpr<T, 1, 1, 1>>& source,
-                   const std::shared_ptr<Detail::ImageDestinationExpr<T>>& destination,
-                   const std::shared_ptr<const void>& call = std::make_shared<char>()) {
-  source->Fill(destination, call);
+void ProcessRegion(const std::shared_ptr<Source>& source, const std::shared_ptr<Destination>& destination) {
+  Detail::RunGraph(source, destination, std::make_shared<char>());
 }
 
 }  // namespace Pix

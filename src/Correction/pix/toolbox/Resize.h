@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "pix/Interpolate.h"
+#include "pix/Keep.h"
 #include "pix/TableLookup.h"
 
 namespace Pix {
@@ -21,7 +22,7 @@ inline std::int64_t FloorToWhole(float position) { return std::int64_t(std::floo
 // others is made whole, in order, which spares most of the reads that single positions would take.
 template <class Source>
 class ResizedRowsExpr : Dumpable {
-  using Planes = decltype(std::declval<SampledPlanes<Source>&>().Get());
+  using Planes = decltype(GetPlanes(std::declval<const Source&>()));
   static constexpr int kPlanes = int(std::tuple_size_v<Planes>);
   static constexpr int kPad = 2;  // columns beyond either end of a row, so that no pair of neighbours leaves it
 
@@ -52,16 +53,20 @@ class ResizedRowsExpr : Dumpable {
   };
 
   ResizedRowsExpr(std::shared_ptr<Source> source, float stepX, float stepY)
-      : planes_(std::move(source)), stepX_(stepX), stepY_(stepY) {}
+      : source_(std::move(source)), stepX_(stepX), stepY_(stepY) {
+    CheckPlanes(*source_);
+  }
 
-  void PreferredInputRegion(const Region& region) { planes_.GetSource().PreferredInputRegion(GetInputRegion(region)); }
+  void PreferredInputRegion(const Region& region) { source_->PreferredInputRegion(GetInputRegion(region)); }
   void Init(const Request& request) {
     wanted_ = request.region;
-    planes_.Need([&] { return GetInputRegion(wanted_); }, request.run);
+    const Region read =
+        IsKept<Source> ? GetInputRegion(wanted_) : Region();  // images are there, wherever they are read
+    source_->Init({read, read, request.run, this});
   }
   template <int Before, int After>
   Window Rows(const RowRequest& request) {
-    const Planes planes = planes_.Get();
+    const Planes planes = GetPlanes(*source_);
     const Region& image = planes[0].region;
     if (image.IsEmpty()) {  // zeros alone
       samples_.assign(2 * kPad, 0.f);
@@ -88,13 +93,17 @@ class ResizedRowsExpr : Dumpable {
     return window;
   }
   void Dump(const std::string& consumer, std::ostream& out) {
-    DumpNode(consumer, out, "label=\"ResizedRows\" style=filled fillcolor=\"#ccccff\"", planes_.GetSource());
+    DumpNode(consumer, out, "label=\"ResizedRows\" style=filled fillcolor=\"#ccccff\"", *source_);
   }
 
  private:
   Region GetInputRegion(const Region& r) const {
-    return FindTaps<Linear>({Locate(float(r.x0), stepX_), Locate(float(r.y0), stepY_), Locate(float(r.x1 - 1), stepX_),
-                             Locate(float(r.y1 - 1), stepY_)});
+    const auto floor = [](std::int64_t pixel, float step) {
+      const float position = Locate(float(pixel), step);
+      if (!(std::abs(position) < 1e9f)) throw Exception("An interpolated source is read without bounds.");
+      return std::int64_t(std::floor(position));
+    };
+    return {floor(r.x0, stepX_), floor(r.y0, stepY_), floor(r.x1 - 1, stepX_) + 2, floor(r.y1 - 1, stepY_) + 2};
   }
 
   template <class B, class T>
@@ -116,7 +125,7 @@ class ResizedRowsExpr : Dumpable {
     ProcessPixels<B::kPixels>(x0, x1, between, RowTarget<float>{{row - x0}});
   }
 
-  SampledPlanes<Source> planes_;
+  std::shared_ptr<Source> source_;
   float stepX_, stepY_;
   Region wanted_;
   std::vector<float> samples_;
@@ -132,12 +141,16 @@ template <class Sample, class Source>
 auto Resize(std::shared_ptr<Source> source, float scaleX, float scaleY) {
   for (const float scale : {scaleX, scaleY})
     if (!std::isnormal(scale) || scale < 0) throw Detail::Exception("Invalid scale");
-  constexpr float kFar = 1e20f;  // beyond any picture, and no position becomes infinite
-  const float stepX = std::min(1.f / scaleX, kFar), stepY = std::min(1.f / scaleY, kFar);
-  constexpr int kWidth = std::is_same_v<Sample, float> ? 8 : 16;
-  return Kernel<F16, {.width = kWidth}, Sample>(
-      std::make_shared<Detail::ResizedRowsExpr<Source>>(std::move(source), stepX, stepY),
-      [stepX](const auto& at) { return at()(Detail::Locate(at.x(), stepX)); });
+  if constexpr (!Detail::HasPlanes<Source>) {
+    return Resize<Sample>(Keep(std::move(source)), scaleX, scaleY);
+  } else {
+    constexpr float kFar = 1e20f;  // beyond any picture, and no position becomes infinite
+    const float stepX = std::min(1.f / scaleX, kFar), stepY = std::min(1.f / scaleY, kFar);
+    constexpr int kWidth = std::is_same_v<Sample, float> ? 8 : 16;
+    return Kernel<F16, {.width = kWidth}, Sample>(
+        std::make_shared<Detail::ResizedRowsExpr<Source>>(std::move(source), stepX, stepY),
+        [stepX](const auto& at) { return at()(Detail::Locate(at.x(), stepX)); });
+  }
 }
 
 }  // namespace Toolbox
