@@ -116,6 +116,8 @@ struct ListWindow {
   }
 };
 
+[[gnu::error("a kernel reads no further than its margin")]] void ReadsBeyondMargin();
+
 // What a kernel function gets: the batch of input pixels that starts at a column, and those around it.
 template <class B, class Window, Margin kReach = Margin{}, int plane = -1>
 struct Pixels {
@@ -131,6 +133,9 @@ struct Pixels {
       __attribute__((diagnose_if(dx < -kReach.left || dx > kReach.right || dy < -kReach.top || dy > kReach.bottom,
                                  "a kernel reads no further than its margin: Kernel<F16, {.margin = MarginH<1>}>",
                                  "error"))) {
+    // Loops are seen through once they are unrolled.
+    const bool isBeyond = dx < -kReach.left || dx > kReach.right || dy < -kReach.top || dy > kReach.bottom;
+    if (__builtin_constant_p(isBeyond) && isBeyond) ReadsBeyondMargin();
     assert(-kReach.left <= dx && dx <= kReach.right && -kReach.top <= dy && dy <= kReach.bottom &&
            "A kernel reads no further than its margin.");
     if constexpr (plane < 0)
