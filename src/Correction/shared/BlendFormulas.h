@@ -49,6 +49,9 @@ F16 BlendChannel(const F16& b, const F16& s) {
   }
 }
 
+// Whether the mode treats pixels as colours, and not each channel by itself.
+constexpr bool MixesChannels(BlendingMode mode) { return BlendingMode::kHue <= mode && mode <= BlendingMode::kColor; }
+
 inline F16 Saturation(const Color& c) { return Highest(c) - Lowest(c); }
 
 // Where a channel lies beyond black or white, all are drawn towards the luminosity until none does.
@@ -80,7 +83,9 @@ inline Color SetSaturation(const Color& c, const F16& saturation) {
 template <BlendingMode mode>
 [[gnu::always_inline]] inline Color Blend(const Color& b, const Color& s) {
   using enum BlendingMode;
-  if constexpr (mode == kHue)
+  if constexpr (!MixesChannels(mode))
+    return {BlendChannel<mode>(b[0], s[0]), BlendChannel<mode>(b[1], s[1]), BlendChannel<mode>(b[2], s[2])};
+  else if constexpr (mode == kHue)
     return SetLuminosity(SetSaturation(s, Saturation(b)), Luma(b));
   else if constexpr (mode == kSaturation)
     return SetLuminosity(SetSaturation(b, Saturation(s)), Luma(b));
@@ -88,12 +93,7 @@ template <BlendingMode mode>
     return SetLuminosity(b, Luma(s));
   else if constexpr (mode == kColor)
     return SetLuminosity(s, Luma(b));
-  else
-    return {BlendChannel<mode>(b[0], s[0]), BlendChannel<mode>(b[1], s[1]), BlendChannel<mode>(b[2], s[2])};
 }
-
-// Whether the mode treats pixels as colours, and not each channel by itself.
-inline bool MixesChannels(BlendingMode mode) { return BlendingMode::kHue <= mode && mode <= BlendingMode::kColor; }
 
 // Picks one of the instances for all modes:
 //
