@@ -5,28 +5,11 @@
 #include "light/ThreadPoolJobs.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
+#include "shared/Sum.h"
 
 namespace Orv::HazeRemoval {
 
 namespace {
-
-// Floats added one after the other. A long sum would swallow small numbers, so it is kept in parts.
-class Sum {
- public:
-  void Add(float value) {
-    part_ += value;
-    if (++count_ % 4096 != 0) return;
-    total_ += part_;
-    part_ = 0;
-  }
-  float Get() const { return float(total_ + part_); }
-  std::int64_t GetCount() const { return count_; }
-
- private:
-  double total_ = 0;
-  float part_ = 0;
-  std::int64_t count_ = 0;
-};
 
 struct Luminances {
   Sum picture, cleared;

@@ -7,6 +7,7 @@
 #include "pix/Run.h"
 #include "pix/toolbox/Blur.h"
 #include "pix/toolbox/Extremes.h"
+#include "shared/Sum.h"
 
 namespace Orv::LensSoftness {
 
@@ -139,12 +140,12 @@ float ComputeImageL2Diff(const ORVImage& originalImage, const ORVImage& imageAft
       originalImage.GetValidRect().GetIntersection(imageAfterConv.GetValidRect()) == imageAfterConv.GetValidRect() &&
       "The images must have the same valid region");
   const auto pairs = Pix::Zip(Whole<const std::int16_t>(originalImage), Whole<const float>(imageAfterConv));
-  float sum = 0;
+  Sum sum;
   Pix::ProcessRegion(pairs, Pix::Sink<float>(Pix::ToRegion(originalImage.GetValidRect()), [&sum](const auto& at) {
                        const auto [original, filtered] = at();
-                       sum += (original - filtered) * (original - filtered);
+                       sum.Add((original - filtered) * (original - filtered));
                      }));
-  return sum;
+  return sum.Get();
 }
 
 template EMENDO_API decltype(FitPlaneToImage<2>) FitPlaneToImage<2>;

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+
+namespace Orv {
+
+// Floats added one after the other. A long sum would swallow small numbers, so it is kept in parts.
+class Sum {
+ public:
+  void Add(float value) {
+    part_ += value;
+    if (++count_ % 8192 != 0) return;
+    total_ += part_;
+    part_ = 0;
+  }
+  float Get() const { return float(total_ + part_); }
+  std::int64_t GetCount() const { return count_; }
+
+ private:
+  double total_ = 0;
+  float part_ = 0;
+  std::int64_t count_ = 0;
+};
+
+}  // namespace Orv
