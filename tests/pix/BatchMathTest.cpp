@@ -142,27 +142,6 @@ TEST(BatchMath, SortsChannelsAndPutsThemBack) {
   }
 }
 
-TEST(BatchMath, ReadsTablesBetweenTheirEntries) {
-  std::vector<float> table(32769);
-  for (int i = 0; i < std::ssize(table); ++i) table[i] = std::sqrt(float(i));
-  RGB<F16> positions;
-  for (int i = 0; i < 16; ++i) {
-    positions[0].Set(i, float(i) * 2184.4667f);  // the last one is 32767.0
-    positions[1].Set(i, float(i));
-    positions[2].Set(i, 32767.f - float(i) * 0.3f);
-  }
-  const auto values = InterpolateLut1DRGB(positions, table.data());
-  const auto entries = Gather(table.data(), Convert<std::int32_t>(positions[0]));
-  for (int i = 0; i < 16; ++i) {
-    for (int channel = 0; channel < 3; ++channel) {
-      const float position = positions[channel][i], low = table[int(position)], high = table[int(position) + 1];
-      EXPECT_EQ(values[channel][i], (position - std::floor(position)) * (high - low) + low) << position;
-    }
-    EXPECT_EQ(values[1][i], table[i]);
-    EXPECT_EQ(entries[i], table[int(positions[0][i])]);
-  }
-}
-
 TEST(BatchMath, ReadsTablesOfColorsBetweenTheirCells) {
   std::mt19937 random(1);
   std::vector<float> cells(65 * 65 * 65 * 4);

@@ -1,6 +1,7 @@
 #include "Emendo/ColorLookup.h"
 
 #include "color/CellRange.h"
+#include "color/CurveFormulas.h"
 #include "color/DomainTable.h"
 #include "color/RenderingTable.h"
 #include "pix/Images.h"
@@ -11,13 +12,10 @@ namespace Orv::ColorLookup {
 
 namespace {
 
-using Pix::F16;
-using Color = Pix::RGB<F16>;
-constexpr float kGamma = 2.2f;
-
-Color ApplyToneCurve(const Color& color, const ColorSpaceTransform::HomeMadeTransformData& transform) {
-  return InterpolateLut1DRGB(2047.f * color, transform.toneCurve.data());
-}
+using ColorRendering::ApplyToneCurve;
+using ColorRendering::DecodeGamma;
+using ColorRendering::EncodeGamma;
+using Color = Pix::RGB<Pix::F16>;
 
 }  // namespace
 
@@ -43,10 +41,10 @@ void ApplyColorLookup_throws(const RenderingLUT& renderingLUT, std::int64_t star
   ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
     const auto cell = at();
     const Color old = GetColor(cell);
-    const Color linear = PowRGB(kPerCode * old, kGamma);
-    const Color there = ApplyToneCurve(Clamp(first.matrix * linear, 0.f, 1.f), first);
-    const Color back = second.matrix * ApplyToneCurve(colors(there), second);
-    return MakeCell(Lerp(amount, old, kWhite<> * PowRGB(Clamp(back, 0.f, 1.f), 1 / kGamma)), cell[3]);
+    const Color linear = DecodeGamma(kPerCode * old);
+    const Color there = ApplyToneCurve(first, first.matrix * linear);
+    const Color back = second.matrix * ApplyToneCurve(second, colors(there));
+    return MakeCell(Lerp(amount, old, kWhite<> * EncodeGamma(Clamp(back, 0.f, 1.f))), cell[3]);
   });
 }
 

@@ -1,6 +1,7 @@
 #include "Emendo/ColorManagement.h"
 
 #include "color/CellRange.h"
+#include "color/CurveFormulas.h"
 #include "color/Gamut.h"
 #include "color/HistogramCounter.h"
 #include "color/ManagedColors.h"
@@ -106,11 +107,10 @@ void ApplyHomeMadeColorSpaceTransform_throws(const RenderingLUT& renderingLUT, s
                                              float compressionStrength, RenderingLUT& outputLUT) {
   ProcessCells(renderingLUT, startX, stopX, outputLUT, [&](const auto& at) {
     const auto cell = at();
-    const auto linear = PowRGB(kPerCode * GetColor(cell), 2.2f);
+    const auto linear = ColorRendering::DecodeGamma(kPerCode * GetColor(cell));
     const auto color = ColorRendering::DrawToLuminance(transformData.luminanceWeights, compressionStrength,
                                                        transformData.matrix * linear);
-    const auto toned = InterpolateLut1DRGB(2047.f * Clamp(color, 0.f, 1.f), transformData.toneCurve.data());
-    return MakeCell(kWhite<> * toned, cell[3]);
+    return MakeCell(kWhite<> * ColorRendering::ApplyToneCurve(transformData, color), cell[3]);
   });
 }
 

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "Emendo/ColorRendering.h"
+#include "Emendo/ColorSpaceTransform.h"
 #include "pix/BatchMath.h"
+#include "shared/FloatTable.h"
 
 // Curves that shape colours from 0 to 1. On a whole colour they keep the hue: its lowest and its highest channel follow
 // the curve, and the middle one keeps its place between them.
@@ -79,6 +81,11 @@ Pix::RGB<B> EncodeGamma(const Pix::RGB<B>& color) {
 template <class B>
 Pix::RGB<B> DecodeGamma(const Pix::RGB<B>& color) {
   return PowRGB(color, 2.2f);
+}
+
+template <class B>
+Pix::RGB<B> ApplyToneCurve(const ColorSpaceTransform::HomeMadeTransformData& transform, const Pix::RGB<B>& color) {
+  return PerChannel(2047.f * color, FloatTable(transform.toneCurve.data(), 2047));
 }
 
 }  // namespace Orv::ColorRendering

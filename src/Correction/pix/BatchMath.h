@@ -94,15 +94,6 @@ RGB<B> PowRGB(const RGB<B>& color, float exponent) {
   return PerChannel(color, [=](const B& value) { return Pow(value, exponent); });
 }
 
-// Each channel's value in the same table at a position from 0 to its size - 2, linear between two entries.
-template <class B>
-RGB<B> InterpolateLut1DRGB(const RGB<B>& positions, const float* table) {
-  return PerChannel(positions, [=](const B& position) {
-    const auto [low, high] = GatherPairs(table, Convert<std::int32_t>(position));
-    return Lerp(position - Floor(position), low, high);
-  });
-}
-
 // The pixels in which each step of a sort exchanged two channels.
 template <class B>
 struct SortSteps {
