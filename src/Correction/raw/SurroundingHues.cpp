@@ -78,19 +78,13 @@ SurroundingHues::SideWeights SurroundingHues::WeighDistances(int firstPixel, int
   for (int i = 0; i < pixels; ++i) {
     const float position = Locate(float(firstPixel + i)), nearest = std::rint(position);
     for (const float cell : {nearest - 1, nearest, nearest + 1})
-      weights[Rest(std::int64_t(cell))][i] = distances(std::abs(cell - position))[0];
+      weights[Modulo3(std::int64_t(cell))][i] = distances(std::abs(cell - position))[0];
   }
   return weights;
 }
 
-Color SurroundingHues::operator()(const Color& color, const Color& scales, std::int64_t x, std::int64_t y) const {
-  const F16 brightness = Highest(color) / kWhite<>;
-  // Dark colours keep their hue, and white stays white, whatever its hue was.
-  const auto needsNone = (brightness < kBright) | (Lowest(color) >= kWhite<>);
-  if (All(needsNone)) return color;
-
-  // Each pixel looks at the 3 x 3 cells around it. A batch goes through those of all its pixels, a few at a time.
-  const Color channels = kPerCode * color;
+SurroundingHues::Sums SurroundingHues::AddCells(const Color& channels, std::int64_t x, std::int64_t y) const {
+  // A batch goes through the cells of all its pixels, a few at a time.
   const F16 column = Locate(Pix::Columns<F16>(x));
   const F16 nearestColumn = Nearest(Clamp(column, float(region_.x0 - 2), float(region_.x1 + 1)));
   const float row = Locate(float(y)),
@@ -105,15 +99,14 @@ Color SurroundingHues::operator()(const Color& color, const Color& scales, std::
     WeightTable::Places highest, middle;
   };
   std::array<Vote, 4> votes;
-  Color sum;
-  F16 weights, nearness;
+  Sums sums;
   for (std::int64_t cellY = y0; cellY < y1; ++cellY) {
-    const float down = std::abs(float(cellY) - row), rowWeight = rowWeights_[Rest(cellY)][y - top_];
+    const float down = std::abs(float(cellY) - row), rowWeight = rowWeights_[Modulo3(cellY)][y - top_];
     for (std::int64_t cellX = x0; cellX < x1;) {
       int count = 0;
       for (const std::int64_t end = std::min(x1, cellX + 4); cellX < end; ++cellX) {
         const auto isFartherAcross = Abs(float(cellX) - column) > down;  // the greater distance counts
-        const F16 columnWeight = Pix::LoadBatch<F16>(&columnWeights_[Rest(cellX)][x - left_]);
+        const F16 columnWeight = Pix::LoadBatch<F16>(&columnWeights_[Modulo3(cellX)][x - left_]);
         const F16 near =
             Select(Abs(float(cellX) - nearestColumn) <= 1.f, Select(isFartherAcross, columnWeight, rowWeight), 0.f);
         if (All(near == 0.f)) continue;
@@ -125,14 +118,24 @@ Color SurroundingHues::operator()(const Color& color, const Color& scales, std::
       for (int i = 0; i < count; ++i) {
         const Vote& vote = votes[i];
         const F16 weight = agreements_.Read(vote.highest) * agreements_.Read(vote.middle) * vote.near;
-        for (int channel = 0; channel < 3; ++channel) sum[channel] += Weigh(weight, vote.cell->color[channel]);
-        weights += weight;
-        nearness += vote.near;
+        for (int channel = 0; channel < 3; ++channel) sums.colors[channel] += Weigh(weight, vote.cell->color[channel]);
+        sums.weights += weight;
+        sums.nearness += vote.near;
       }
     }
   }
+  return sums;
+}
 
-  const Color hue = PerChannel(sum, [&](const F16& v) { return Select(weights > 0.f, v / weights, 0.f); });
+Color SurroundingHues::operator()(const Color& color, const Color& scales, std::int64_t x, std::int64_t y) const {
+  const F16 brightness = Highest(color) / kWhite<>;
+  // Dark colours keep their hue, and white stays white, whatever its hue was.
+  const auto needsNone = (brightness < kBright) | (Lowest(color) >= kWhite<>);
+  if (All(needsNone)) return color;
+
+  const Color channels = kPerCode * color;
+  const auto [colors, weights, nearness] = AddCells(channels, x, y);
+  const Color hue = PerChannel(colors, [&](const F16& v) { return Select(weights > 0.f, v / weights, 0.f); });
   const F16 known = Select(nearness > 0.f, weights / nearness, 0.f);
   const F16 confidence = Min(known * 100.f, 1.f) * Agree(channels, hue, confidences_);
   const F16 aboveDark = (Min(brightness, 1.f) - kBright) / (1 - kBright), own = 1.f - aboveDark * aboveDark;

@@ -60,10 +60,18 @@ class SurroundingHues {
   }
 
   // The weights of the three cells that each pixel along a side of the rectangle looks at, by their distance. The
-  // numbers of three cells in a row have different rests.
+  // numbers of three cells in a row differ modulo 3.
   using SideWeights = std::array<std::vector<float>, 3>;
   SideWeights WeighDistances(int firstPixel, int pixels, const WeightTable& distances) const;
-  static int Rest(std::int64_t cell) { return int((cell % 3 + 3) % 3); }
+  static int Modulo3(std::int64_t cell) { return int((cell % 3 + 3) % 3); }
+
+  // What the 3 x 3 cells around each pixel add up to: their colours by how well the pixel keeps their ratios, and the
+  // weights with this and without.
+  struct Sums {
+    Color colors;
+    F16 weights, nearness;
+  };
+  Sums AddCells(const Color& channels, std::int64_t x, std::int64_t y) const;
 
   float cellsPerPixel_;
   std::int64_t left_, top_;
