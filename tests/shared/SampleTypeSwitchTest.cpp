@@ -22,14 +22,14 @@ class SampleTypeSwitch : public testing::Test {
 TEST_F(SampleTypeSwitch, CallsTheOperationWithTheElementType) {
   std::size_t size = 0;
   const auto takeSize = [&](auto type) { size = sizeof(typename decltype(type)::type); };
-  EXPECT_TRUE((SwitchOnExplicitType<unsigned char, short>(kSampleType16s, takeSize)));
+  SwitchOnExplicitType<unsigned char, short>(kSampleType16s, takeSize);
   EXPECT_EQ(size, 2u);
-  EXPECT_TRUE((SwitchOnExplicitType<unsigned char, short>(kSampleType8u, takeSize)));
+  SwitchOnExplicitType<unsigned char, short>(kSampleType8u, takeSize);
   EXPECT_EQ(size, 1u);
   EXPECT_TRUE(records.empty());
 
   size = 0;
-  EXPECT_FALSE((SwitchOnExplicitType<unsigned char, short>(kSampleType32s, takeSize)));
+  SwitchOnExplicitType<unsigned char, short>(kSampleType32s, takeSize);
   EXPECT_EQ(size, 0u);
   EXPECT_EQ(records, std::vector<std::string>{"DudAdarizoderErured 4 SwitchOnExplicitType: Unsupported pixel type "
                                               "(kSampleType32s)"});
