@@ -50,19 +50,19 @@ std::shared_ptr<const ORVImageLocal> ExtractGreenChannel(const ORVImage& inputIm
   CONDITION(ORVImage_Create(outputImage.get(), imageROI.GetSize(), Orv::kSampleType16s, Orv::kSampleLayoutY));
   const auto destination = Pix::Grey<std::int16_t>(*outputImage, Rect::FromSize(imageROI.GetSize()));
 
-  const auto extract = [&]<int reach>(std::integral_constant<int, reach>, const auto& green) {
+  const auto extract = [&](const auto& green) {
     const auto level = [&](const auto& at) { return Max(Pix::Convert<std::int32_t>(green(at)) - blackLevel, 0); };
-    Pix::ProcessRegion(Pix::Kernel<F16, {.margin = {reach, reach, reach, reach}}>(source, level), destination);
+    Pix::ProcessRegion(Pix::Kernel<F16, {.margin = {2, 2, 2, 2}}>(source, level), destination);
   };
   if (GetCFAType(layout) == kCFATypeBayer) {
     const SiteValues isGreen = ForEachSite([&](int x, int y) {
       return LayoutHelpers::GetRGBChannelAtXY_throws(layout, x + imageROI.GetLeft() % 2, y + imageROI.GetTop() % 2) ==
              kRGBChannelG;
     });
-    extract(std::integral_constant<int, 1>(), BayerGreen(SitePattern(isGreen)));
+    extract(BayerGreen(SitePattern(isGreen)));
   } else {
     const SiteValues column = ForEachSite([](int x, int) { return x % 3; });
-    extract(std::integral_constant<int, 2>(), XtransGreen(SitePattern(column)));
+    extract(XtransGreen(SitePattern(column)));
   }
   return outputImage;
 }
