@@ -88,7 +88,7 @@ void ApplyHalation_throws(const ORVImage& input, const Rect& inputRect, const Re
 
   // Wide halos take several runs, which all read the halved picture.
   const auto halved = Pix::Toolbox::ReducePicture<kMeans>(levels, source, all);
-  const auto small = levels > 0 && radius > kFarthestStep ? Pix::MakeLink(Pix::Keep(halved, picture)) : halved;
+  const auto small = levels > 1 && radius > kFarthestStep ? Pix::MakeLink(Pix::Keep(halved, picture)) : halved;
 
   const auto highlights = FindHighlights(small, threshold);
   const auto ring = Pix::Kernel<F16>(Pix::Zip(Widen(highlights, picture, radius), highlights), [](const auto& at) {
