@@ -10,7 +10,7 @@ namespace Orv::LMFv2 {
 
 namespace {
 
-using Pix::F32, Pix::F8, Pix::FloatLink;
+using Pix::F32, Pix::FloatLink;
 
 template <class T, class... Others>
 inline constexpr bool kIsAnyOf = (std::is_same_v<T, Others> || ...);
