@@ -184,4 +184,10 @@ TEST(ComputeImageL2Diff, AddsSquares) {
   EXPECT_NE(Failure([&] { ComputeImageL2Diff<2>(filtered, image); }), "none");
 }
 
+// A single float would swallow all that follows a large square.
+TEST(ComputeImageL2Diff, KeepsSmallSquaresInLargePictures) {
+  const ORVImage image = Codes(400, 400, [](int x, int y) { return x + y == 0 ? 32000 : 5; });
+  EXPECT_NEAR(ComputeImageL2Diff<2>(image, MakeGrey({0, 0, 400, 400}, Orv::kSampleType32f)), 1.028e9f, 3e5f);
+}
+
 }  // namespace

@@ -6,6 +6,8 @@
 
 namespace Orv {
 
+namespace Median {
+
 using Codes = Pix::Batch<std::int16_t, 1, 16>;
 
 inline void Sort(Codes& a, Codes& b) {
@@ -21,18 +23,18 @@ inline void Sort(Codes& a, Codes& b, Codes& c, Codes& d, Codes& e) {
 
 // Four rows are computed at once. Each row that they read is sorted once, and two neighbouring windows sort what they
 // have in common once more: of each rank, the codes of the rows between.
-inline constexpr int kMediansAtOnce = 4;
+inline constexpr int kRowsAtOnce = 4;
 
 template <class At>
-std::array<Codes, kMediansAtOnce> Median3x3(const At& at) {
-  std::array<std::array<Codes, 3>, kMediansAtOnce + 2> rows;
+std::array<Codes, kRowsAtOnce> Of3x3(const At& at) {
+  std::array<std::array<Codes, 3>, kRowsAtOnce + 2> rows;
   const auto sortRow = [&](int k) {
     rows[k] = {at(-1, k - 1), at(0, k - 1), at(1, k - 1)};
     Sort(rows[k][0], rows[k][1], rows[k][2]);
   };
   sortRow(0), sortRow(1);
-  std::array<Codes, kMediansAtOnce> medians;
-  for (int k = 0; k < kMediansAtOnce; k += 2) {
+  std::array<Codes, kRowsAtOnce> medians;
+  for (int k = 0; k < kRowsAtOnce; k += 2) {
     sortRow(k + 2), sortRow(k + 3);  // not sooner: more would not fit into the registers
     const auto &above = rows[k + 1], &below = rows[k + 2];
     const Codes lowest = Max(above[0], below[0]), highest = Min(above[2], below[2]);
@@ -58,16 +60,16 @@ inline Codes SelectOf25(Codes a3, Codes a4, Codes b2, Codes b3, Codes b4, Codes 
 }
 
 template <class At>
-std::array<Codes, kMediansAtOnce> Median5x5(const At& at) {
-  std::array<std::array<Codes, 5>, kMediansAtOnce + 4> rows;
+std::array<Codes, kRowsAtOnce> Of5x5(const At& at) {
+  std::array<std::array<Codes, 5>, kRowsAtOnce + 4> rows;
 #pragma clang loop unroll(full)
   for (int k = 0; k < int(rows.size()); ++k) {
     auto& [a, b, c, d, e] = rows[k] = {at(-2, k - 2), at(-1, k - 2), at(0, k - 2), at(1, k - 2), at(2, k - 2)};
     Sort(a, b, c, d, e);
   }
-  std::array<Codes, kMediansAtOnce> medians;
+  std::array<Codes, kRowsAtOnce> medians;
 #pragma clang loop unroll(full)
-  for (int k = 0; k < kMediansAtOnce; k += 2) {
+  for (int k = 0; k < kRowsAtOnce; k += 2) {
     std::array<std::array<Codes, 4>, 5> common;
 #pragma clang loop unroll(full)
     for (int rank = 0; rank < 5; ++rank) {
@@ -90,16 +92,18 @@ std::array<Codes, kMediansAtOnce> Median5x5(const At& at) {
   return medians;
 }
 
+}  // namespace Median
+
 // Of one plane.
 template <int radius, class Source>
 auto MedianFilter(std::shared_ptr<Source> source) {
   constexpr Pix::KernelOptions kOptions{
-      .margin = {radius, radius, radius, radius}, .rowsAtOnce = kMediansAtOnce, .width = 8};
-  return Pix::Kernel<Codes, kOptions>(std::move(source), [](const auto& at) {
+      .margin = {radius, radius, radius, radius}, .rowsAtOnce = Median::kRowsAtOnce, .width = 8};
+  return Pix::Kernel<Median::Codes, kOptions>(std::move(source), [](const auto& at) {
     if constexpr (radius == 1)
-      return Median3x3(at);
+      return Median::Of3x3(at);
     else
-      return Median5x5(at);
+      return Median::Of5x5(at);
   });
 }
 

@@ -12,7 +12,7 @@ namespace Orv::HazeRemoval {
 namespace {
 
 struct Luminances {
-  Sum picture, cleared;
+  Sum<4096> picture, cleared;
 };
 
 // Of the pixels of a band before and after clearing, which brightens none of them.

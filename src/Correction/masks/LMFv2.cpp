@@ -243,7 +243,8 @@ void Add(const Shape& shape, const InputRow& input, Strip& strip) {
   strip = beyond;
 }
 
-// Paints the rows of a mask, as the last node of a graph.
+// Paints the rows of a mask, as the last node of a graph (Node.h). A kernel would be 110 lines shorter, and take up to
+// twice as long.
 template <bool hasStrength>
 class PaintedMaskExpr {
  public:

@@ -48,7 +48,7 @@ struct Cubic {
 
 namespace Detail {
 
-// The planes of what can be read at any place: an image, a zip of images, a kept result (Keep.h).
+// The planes of what is read at any place: an image, a zip of images, a kept result (Keep.h).
 template <class Source>
 concept IsImage = requires(const Source& source) { source.GetPlane(); };
 template <IsImage Source>
@@ -272,8 +272,9 @@ class InterpolateSourceExpr : Dumpable {
 
 }  // namespace Detail
 
-// Images alone: they are sampled in place.
-template <class Method, class Image>
+// Images alone: of anything else a run must know beforehand what will be read.
+template <class Method, Detail::HasPlanes Image>
+  requires(!Detail::IsKept<Image>)
 auto Interpolate(std::shared_ptr<Image> image) {
   return std::make_shared<Detail::InterpolateSourceExpr<Image, Method>>(std::move(image));
 }

@@ -94,7 +94,9 @@ class KeptSourceExpr : Dumpable {
 }  // namespace Detail
 
 // Computes a source first, in a run of its own, and keeps the result: as much of `picture` as is read, whose edge is
-// repeated beyond. What the rest of the graph reads of the nodes below, it computes for itself.
+// repeated beyond. What the rest of the graph reads of the nodes below, it computes for itself. If it also reads
+// another kept result that this one needs, let it do so last: `Zip(Keep(f(kept)), kept)`. Else `kept` may be computed
+// twice.
 template <class Source>
 auto Keep(std::shared_ptr<Source> source, const Region& picture = kEverywhere) {
   return std::make_shared<Detail::KeptSourceExpr<Source>>(std::move(source), picture);

@@ -15,13 +15,20 @@ namespace Pix::Detail {
 //
 //   void Init(const Request&)                     before the first row: a consumer says what it will read
 //   void PreferredInputRegion(const Region&)      only for asking which input an output needs (Ruler.h)
-//   auto Rows<Before, After>(const RowRequest&)   a window of rows (Window.h)
+//   auto Rows<Before, After>(const RowRequest&)   a window (Window.h) with places for so many rows around one
 //   void Dump(consumer, out)                      the node and its inputs as Graphviz lines
+//
+// The last node of a graph need not keep its rows. Kernels write them straight into the destination, and so does any
+// node with these members:
+//
+//   Result                                        what it computes for a batch, for each plane
+//   void InitInput(const Region&, run)            in place of `Init`: what will be written
+//   void ProcessRow(x0, x1, y, target)            computes a row and stores it (Store.h)
 
 // A run of a graph, from its registration to its last row.
 struct Run {
   std::int64_t row;                                 // the one that it produces now
-  std::shared_ptr<const void> call;                 // that it belongs to: the runs of what it keeps share it
+  std::shared_ptr<const void> call;                 // the same for all runs of a call, which share what they keep
   std::vector<std::function<void()>> computeFirst;  // what is kept (Keep.h), but not there yet
 };
 
@@ -44,7 +51,8 @@ Request ScaleDown(Request request, std::int64_t nx, std::int64_t ny);
 // The same pixels where (x, y) is called (x + dx, y + dy).
 Request Move(Request request, std::int64_t dx, std::int64_t dy);
 
-// The rows y - before ... y + after, now.
+// The rows y - before ... y + after, now: as many as the consumer's margin has at run time, and never more than the
+// `Before` and `After` that it is compiled for.
 struct RowRequest {
   std::int64_t y = 0;
   std::int64_t before = 0, after = 0;

@@ -10,7 +10,7 @@ template <class T, int P, int Nc, int Nr>
 class LinkSourceExpr;
 
 template <class Source>
-concept IsKernel = requires(Source& source, const Region& region) { source.InitInput(region, nullptr); };
+concept WritesRows = requires(Source& source, const Region& region) { source.InitInput(region, nullptr); };
 
 template <class Value, class Target>
 inline constexpr bool kHasPlacesFor = false;
@@ -26,14 +26,14 @@ inline constexpr bool kHasPlacesFor<Value, std::tuple<Targets...>> = std::tuple_
 
 // As many planes or components as the source computes.
 template <class Destination, class Source>
-concept HasPlacesFor = !IsKernel<Source> || !HasRows<Destination> ||
+concept HasPlacesFor = !WritesRows<Source> || !HasRows<Destination> ||
                        kHasPlacesFor<typename Source::Result, decltype(std::declval<Destination&>().Row(0))>;
 
-// The two halves of a run: every node learns what is asked of it, then a row is produced. A kernel writes its results
-// straight into the destination, anything else is copied.
+// The two halves of a run: every node learns what is asked of it, then a row is produced. What can't write it straight
+// into the destination (Node.h) is copied.
 template <class Source, class Destination>
 void InitRows(Source& source, const Destination& destination, const std::shared_ptr<Run>& run) {
-  if constexpr (IsKernel<Source> && HasRows<Destination>)
+  if constexpr (WritesRows<Source> && HasRows<Destination>)
     source.InitInput(destination.GetRegion(), run);
   else
     source.Init({destination.GetRegion(), Widen(destination.GetRegion(), F16::kPixels), run, &destination});
@@ -46,7 +46,7 @@ void CopyRow(Source& source, const Destination& destination, std::int64_t y) {
 }
 template <class Source, class Destination>
 void ProduceRow(Source& source, const Destination& destination, std::int64_t y) {
-  if constexpr (IsKernel<Source> && HasRows<Destination>) {
+  if constexpr (WritesRows<Source> && HasRows<Destination>) {
     const Region region = destination.GetRegion();
     source.ProcessRow(region.x0, region.x1, y, destination.Row(y));
   } else {
@@ -70,7 +70,7 @@ void ProduceRow(ZipSourceExpr<Picture, Counted>& source, const ZipDestinationExp
   ProduceRow(*source.template Part<1>(), *destination.template Part<1>(), y);
   auto& picture = *source.template Part<0>();
   const auto& output = *destination.template Part<0>();
-  if constexpr (IsKernel<Picture>)
+  if constexpr (WritesRows<Picture>)
     if (picture.IsRead()) return CopyRow(picture, output, y);  // it has been computed
   ProduceRow(picture, output, y);
 }

@@ -140,7 +140,7 @@ float ComputeImageL2Diff(const ORVImage& originalImage, const ORVImage& imageAft
       originalImage.GetValidRect().GetIntersection(imageAfterConv.GetValidRect()) == imageAfterConv.GetValidRect() &&
       "The images must have the same valid region");
   const auto pairs = Pix::Zip(Whole<const std::int16_t>(originalImage), Whole<const float>(imageAfterConv));
-  Sum sum;
+  Sum<8192> sum;
   Pix::ProcessRegion(pairs, Pix::Sink<float>(Pix::ToRegion(originalImage.GetValidRect()), [&sum](const auto& at) {
                        const auto [original, filtered] = at();
                        sum.Add((original - filtered) * (original - filtered));

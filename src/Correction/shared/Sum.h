@@ -4,12 +4,14 @@
 
 namespace Orv {
 
-// Floats added one after the other. A long sum would swallow small numbers, so it is kept in parts.
+// Floats added one after the other. A long sum would swallow small numbers, so it is kept in parts. How long these are
+// shows in the last bits of the result.
+template <int kPart>
 class Sum {
  public:
   void Add(float value) {
     part_ += value;
-    if (++count_ % 8192 != 0) return;
+    if (++count_ % kPart != 0) return;
     total_ += part_;
     part_ = 0;
   }

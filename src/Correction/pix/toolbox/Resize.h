@@ -60,8 +60,7 @@ class ResizedRowsExpr : Dumpable {
   void PreferredInputRegion(const Region& region) { source_->PreferredInputRegion(GetInputRegion(region)); }
   void Init(const Request& request) {
     wanted_ = request.region;
-    const Region read =
-        IsKept<Source> ? GetInputRegion(wanted_) : Region();  // images are there, wherever they are read
+    const Region read = IsKept<Source> ? GetInputRegion(wanted_) : Region();  // images are there in any case
     source_->Init({read, read, request.run, this});
   }
   template <int Before, int After>
