@@ -10,7 +10,23 @@
 
 namespace vey::mirel {
 
-enum vbError : std::int32_t { VB_ERROR_NONE = 0 };  // failures are thrown
+// What the functions of the tile library return (LibVeyMirel). The corrections below throw instead.
+enum vbError : std::int32_t {
+  VB_ERROR_NONE = 0,
+  VB_ERROR_NO_CONVERSION = 4,  // between these sample types or channels
+  VB_ERROR_NO_MEMORY = 5,
+  VB_ERROR_RELEASE_FAILED = 6,
+  VB_ERROR_NOTHING_TO_FREE = 32,  // the tile set is empty
+  VB_ERROR_OTHER_SAMPLE_TYPE = 33,
+  VB_ERROR_OTHER_CHANNELS = 34,
+  VB_ERROR_UNKNOWN_FORMAT = 35,
+  VB_ERROR_NOTHING_TO_COPY = 48,  // the tile set is empty
+  VB_ERROR_UNKNOWN_SAMPLE_TYPE = 49,
+  VB_ERROR_UNKNOWN_CHANNELS = 50,
+  VB_ERROR_NO_GRID = 64,
+  VB_ERROR_NOT_FOUND = 513,
+  VB_ERROR_OUTSIDE_GRID = 515,
+};
 
 // The bits of a sample; signed integers add 0x10000, floating-point numbers 0x20000.
 enum vbSampleType : std::uint32_t {};

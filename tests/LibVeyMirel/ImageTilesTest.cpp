@@ -2,6 +2,7 @@
 
 #include "Images.h"
 #include "LibVeyMirel/TestTile.h"
+#include "OrvFramework/Format.h"
 
 namespace Orv::VeyMirel {
 namespace {
@@ -14,7 +15,7 @@ TEST(ImageTiles, ShareTheSamplesOfAnImage) {
     EXPECT_EQ(tile.channelDetails, layout == 11 ? VB_CHANNELS_RGBA : VB_CHANNELS_RGB);
     EXPECT_EQ(tile.flags, 19u);
     EXPECT_EQ(Get<std::uint16_t>(tile, 7, 5, 2), 2507);
-    EXPECT_EQ(tile.bitmapFormat, IsInterlaced(layout) ? VB_BITMAPFORMAT_INTERLEAVED : VB_BITMAPFORMAT_PLANAR);
+    EXPECT_EQ(tile.bitmapFormat, vbBitmapFormatFromSampleLayout(layout));
     const ORVImage& constant = image;
     EXPECT_EQ(CreateTileForBuffer(constant, Rect(3, 2, 5, 4)).flags, 17u);
 
@@ -58,6 +59,8 @@ TEST(ImageTiles, AreDumpedWhenSomebodyWantsToSeeThem) {
     void DumpTile(const PixelData& data, const Rect& rect, const std::string& name, DumpMode, int) override {
       ORVImage image = WrapPixelDataInORVImage(const_cast<PixelData&>(data));
       const bool isFloat = data.SampleType() == kSampleType32f;
+      if (data.SampleLayout() == kSampleLayoutY)
+        return dumps.push_back(fmt::format("{} {}", name, At<std::uint8_t>(image, 1, 0)));
       dumps.push_back(fmt::format("{} {} {} {}", name, rect, int(data.SampleLayout()),
                                   isFloat ? At<float>(image, 1, 1, 1) : float(At<std::uint8_t>(image, 1, 1, 1))));
     }
@@ -73,12 +76,18 @@ TEST(ImageTiles, AreDumpedWhenSomebodyWantsToSeeThem) {
   DumpManager::SetDumpEnabled(true);
   DumpTile(dumper, view, "planes");
   VeyConvertAndDumpYCBCRTileAsRGB(dumper, view, "colours");
+  const auto rgb = NewTile<std::uint8_t>({0, 0, 4, 2}, 0x30001, VB_BITMAPFORMAT_INTERLEAVED);
+  Fill<std::uint8_t>(*rgb, [](int x, int y, int k) { return 10 * x + 100 * y + k; });
+  vbTile green;
+  vbGetChannelTile(rgb.get(), 1, &green);
+  vbGetFlippedTile(&green, &green);
+  DumpTile(dumper, green, "green");
   const auto odd = NewTile<float>({0, 0, 9, 5}, 0x30001, VB_BITMAPFORMAT_ROWS);
   EXPECT_EQ(Failure([&] { DumpTile(dumper, *odd, "odd"); }),
             "could not map vbTile image info to Orv SampleType/SampleLayout");
   DumpManager::SetDumpEnabled(false);
   EXPECT_EQ(dumper.dumps, (std::vector<std::string>{fmt::format("planes {} 3 0.5", Rect(5, 5, 3, 3)),
-                                                    fmt::format("colours {} 3 96", Rect(5, 5, 3, 3))}));
+                                                    fmt::format("colours {} 3 96", Rect(5, 5, 3, 3)), "green 111"}));
 }
 
 }  // namespace

@@ -14,34 +14,34 @@ namespace {
 // Heap memory whose hooks count their calls, and fail when they are told to.
 struct TileMemory : testing::Test {
   static inline int mapped, maps, released, allocations;
-  static inline std::function<bool(Block block)> failsToMap;
-  static inline bool failsToUnmap, throwsOnUnmap, throwsOnRelease;
+  static inline std::function<bool(std::intptr_t block)> failsToMap;
+  static inline bool failsToUnmap, throwsOnUnmap, throwsOnUnmapOnce, throwsOnRelease;
   static constexpr vbAllocatorHooks kHooks{
-      .allocate = [](std::int64_t size, void* room, Block* block, std::uint64_t alignment) -> vbError {
+      .allocate = [](std::int64_t size, void* room, std::intptr_t* block, std::uint64_t alignment) -> std::int32_t {
         if (room && ++allocations > *static_cast<int*>(room)) return vbError(1001);
         return vbDefaultAllocatorHooks.allocate(size, nullptr, block, alignment);
       },
-      .release = [](Block block) -> vbError {
+      .release = [](std::intptr_t block) -> std::int32_t {
         ++released;
         vbDefaultAllocatorHooks.release(block);
         if (throwsOnRelease) throw std::runtime_error("release");
         return VB_ERROR_NONE;
       },
-      .map = [](Block block, std::int32_t, std::int64_t* address) -> vbError {
+      .map = [](std::intptr_t block, std::int32_t, std::int64_t* address) -> std::int32_t {
         if (failsToMap && failsToMap(block)) return vbError(1002);
         *address = block;
         ++maps, ++mapped;
         return VB_ERROR_NONE;
       },
-      .unmap = [](Block) -> vbError {
-        if (throwsOnUnmap) throw std::runtime_error("unmap");
+      .unmap = [](std::intptr_t) -> std::int32_t {
+        if (throwsOnUnmap || std::exchange(throwsOnUnmapOnce, false)) throw std::runtime_error("unmap");
         return failsToUnmap ? vbError(1003) : (--mapped, VB_ERROR_NONE);
       }};
 
   void SetUp() override {
     mapped = maps = released = allocations = 0;
     failsToMap = nullptr;
-    failsToUnmap = throwsOnUnmap = throwsOnRelease = false;
+    failsToUnmap = throwsOnUnmap = throwsOnUnmapOnce = throwsOnRelease = false;
     vbSetAllocatorHooks(&kHooks, nullptr);
   }
   void TearDown() override {
@@ -68,7 +68,7 @@ TEST_F(TileMemory, IsMappedWhileATileIsLocked) {
   EXPECT_EQ(maps, 1);
   vbLockTile(tile.get(), VB_ACCESS_WRITE);  // is mapped once more, for writing
   EXPECT_TRUE(maps == 2 && mapped == 1 && tile->lockCount == 3 && tile->accessMode == VB_ACCESS_WRITE);
-  EXPECT_EQ(reinterpret_cast<Block>(tile->data), tile->memory);
+  EXPECT_EQ(reinterpret_cast<std::intptr_t>(tile->data), tile->memory);
   for (int i = 0; i < 2; ++i) vbUnlockTile(tile.get());
   failsToUnmap = true;
   EXPECT_EQ(vbUnlockTile(tile.get()), 1003);
@@ -76,7 +76,7 @@ TEST_F(TileMemory, IsMappedWhileATileIsLocked) {
   failsToUnmap = false;
   EXPECT_EQ(vbUnlockTile(tile.get()), VB_ERROR_NONE);
   EXPECT_FALSE(tile->data);
-  failsToMap = [](Block) { return true; };
+  failsToMap = [](std::intptr_t) { return true; };
   EXPECT_EQ(vbLockTile(tile.get(), VB_ACCESS_READ), 1002);
   EXPECT_EQ(tile->lockCount, 0);
 }
@@ -117,16 +117,18 @@ TEST_F(TileMemory, IsUnlockedWhenACopyFails) {
   const auto source = NewTile<std::uint8_t, vbTile>(rect, 0x30001), same = NewTile<std::uint8_t, vbTile>(rect, 0x30001),
              other = NewTile<float, vbTile>(rect, 0x30001);
   for (vbTile* destination : {same.get(), other.get()}) {
-    failsToMap = [=](Block block) { return block == destination->memory; };
+    failsToMap = [=](std::intptr_t block) { return block == destination->memory; };
     EXPECT_EQ(vbCopyTileRect(source.get(), nullptr, 0, 0, destination), 1002);
     EXPECT_TRUE(source->lockCount == 0 && destination->lockCount == 0);
-    failsToMap = [=](Block block) -> bool {
+    failsToMap = [=](std::intptr_t block) -> bool {
       return block == destination->memory ? throw std::runtime_error("map") : false;
     };
     EXPECT_THROW(vbCopyTileRect(source.get(), nullptr, 0, 0, destination), std::runtime_error);
     EXPECT_EQ(source->lockCount, 0);
   }
-  failsToMap = [&](Block block) -> bool { return block == source->memory ? false : throw std::runtime_error("map"); };
+  failsToMap = [&](std::intptr_t block) -> bool {
+    return block == source->memory ? false : throw std::runtime_error("map");
+  };
   vbTile* copy = nullptr;
   EXPECT_THROW(vbCopyTileRectToNewTile(source.get(), nullptr, vbSampleTypeFromType_v<float>, VB_CHANNELS_RGB,
                                        VB_BITMAPFORMAT_PLANAR, &copy),
@@ -138,25 +140,31 @@ TEST_F(TileMemory, IsUnlockedWhenACopyFails) {
   EXPECT_EQ(vbCopyTileRect(source.get(), &left, 2, 0, source.get()), VB_ERROR_NONE);  // onto another part of itself
   EXPECT_EQ(maps, 2);
 
-  const vbTileSet set = *source;
-  vbTileSet empty;
-  EXPECT_EQ(vbCopyTileSetRect(&set, nullptr, 0, 0, same.get()), VB_ERROR_NONE);
+  vbTileSet set, empty;
+  set.kind = VB_TILESET_TILE;
+  set.tile = *source;
+  EXPECT_EQ(vbCopyTileSetRectToTile(&set, nullptr, 0, 0, same.get()), VB_ERROR_NONE);
   EXPECT_EQ(vbCopyTileSetRect(&set, nullptr, 0, 0, &empty), VB_ERROR_NOTHING_TO_COPY);
 
   vbTileGrid* grid = NewGrid();
-  failsToMap = [=](Block block) { return block == grid->tiles[2].memory; };
+  failsToMap = [=](std::intptr_t block) { return block == grid->tiles[2].memory; };
   EXPECT_EQ(vbLockTileGrid(grid, VB_ACCESS_READ), 1002);
   EXPECT_EQ(mapped, 0);
-  failsToMap = [=](Block block) -> bool {
+  failsToMap = [=](std::intptr_t block) -> bool {
     return block == grid->tiles[2].memory ? throw std::runtime_error("map") : false;
   };
   EXPECT_THROW(vbLockTileGrid(grid, VB_ACCESS_READ), std::runtime_error);
   EXPECT_EQ(mapped, 0);
-  failsToMap = [=](Block block) { return block == grid->tiles[2].memory; };
+  failsToMap = [=](std::intptr_t block) { return block == grid->tiles[2].memory; };
   Fill<std::uint8_t>(*source, [](int, int, int) { return 5; });
   const int shift = 100;
-  EXPECT_EQ(vbCopyTileSetRect(source.get(), nullptr, shift, 50, grid), VB_ERROR_NONE);  // misses the third
+  EXPECT_EQ(vbCopyTileRectToTileGrid(source.get(), nullptr, shift, 50, grid), VB_ERROR_NONE);  // misses the third
   EXPECT_EQ(Get<std::uint8_t>(grid->tiles[0], 103, 53, 2), 5);
+  failsToMap = nullptr;
+  EXPECT_EQ(vbCopyTileGridRectToTileGrid(grid, nullptr, 4, 0, grid), VB_ERROR_NONE);
+  Fill<std::uint8_t>(*source, [](int, int, int) { return 7; });
+  EXPECT_EQ(vbCopyTileGridRectToTile(grid, nullptr, -104, -50, source.get()), VB_ERROR_NONE);
+  EXPECT_EQ(Get<std::uint8_t>(*source, 3, 3), 5);
   vbFreeTileGrid(grid);
 }
 
@@ -171,20 +179,36 @@ TEST_F(TileMemory, MayRefuseToBeUnmappedAfterACopy) {
 
   // The first of two exceptions reaches the caller.
   throwsOnUnmap = true;
-  failsToMap = [&](Block block) -> bool { return block == copy->memory ? throw std::logic_error("map") : false; };
+  failsToMap = [&](std::intptr_t block) -> bool {
+    return block == copy->memory ? throw std::logic_error("map") : false;
+  };
   EXPECT_THROW(vbCopyTileRect(source.get(), nullptr, 0, 0, copy.get()), std::logic_error);
   throwsOnUnmap = false;
   unlock();
+
+  // The other tiles are unmapped all the same.
+  vbTileGrid* const grid = NewGrid();
+  {
+    vbPixelIterator it;
+    it.lockPolicy = VB_LOCKPOLICY_GRID;
+    vbIteratorBeginGrid(&it, grid, VB_ACCESS_READ);
+    it.tileLock.Unlock();
+    throwsOnUnmapOnce = true;
+  }
+  EXPECT_EQ(mapped, 1);
+  vbUnlockTile(grid->tiles);
+  vbFreeTileGrid(grid);
 }
 
 TEST_F(TileMemory, StaysMappedAsThePolicyOfAnIteratorSays) {
   vbTileGrid* const grid = NewGrid();
   for (const auto& [policy, inRow, inAll] :
        {std::tuple(VB_LOCKPOLICY_NONE, 3, 6), {VB_LOCKPOLICY_TILEROW, 3, 6}, {VB_LOCKPOLICY_GRID, 6, 6}}) {
-    vbPixelIterator it;
-    it.lockPolicy = policy;
+    vbPixelIterator it, copy;
+    vbInitPixelIterator(&it, policy);
+    vbInitPixelIterator(&copy, policy);
     maps = 0;
-    ASSERT_EQ(vbGetPixelIterator(&it, grid, VB_ACCESS_WRITE), VB_ERROR_NONE);
+    ASSERT_EQ(vbIteratorBeginGrid(&it, grid, VB_ACCESS_WRITE), VB_ERROR_NONE);
     const int first = maps;
     for (const int y : {50, 54}) {
       for (it.x = 98; it.x < 112; ++it.x) {  // positions beside the grid count as those on its edge
@@ -195,7 +219,10 @@ TEST_F(TileMemory, StaysMappedAsThePolicyOfAnIteratorSays) {
       EXPECT_EQ(maps, y == 50 ? inRow : inAll) << policy;
     }
     EXPECT_EQ(first, policy == VB_LOCKPOLICY_NONE ? 1 : inRow);
+    EXPECT_EQ(vbCopyPixelIterator(&copy, &it), VB_ERROR_NONE);
     vbReleasePixelIterator(&it);
+    EXPECT_EQ(mapped, 1);  // for the copy
+    EXPECT_EQ(vbAssignPixelIterator(&copy, &it), VB_ERROR_NONE);
     EXPECT_EQ(mapped, 0);
   }
   EXPECT_EQ(Get<std::uint8_t>(grid->tiles[4], 105, 54, 2), 105);
@@ -205,10 +232,12 @@ TEST_F(TileMemory, StaysMappedAsThePolicyOfAnIteratorSays) {
 TEST_F(TileMemory, IsReplacedByAPixelWhenAnIteratorFails) {
   vbTileGrid* const grid = NewGrid();
   vbPixelIterator it;
-  ASSERT_EQ(vbGetPixelIterator(&it, grid, VB_ACCESS_WRITE), VB_ERROR_NONE);
-  ASSERT_EQ(vbGetPixelIterator(&it, grid, VB_ACCESS_WRITE), VB_ERROR_NONE);
+  ASSERT_EQ(vbInitGridIterator(&it, grid, VB_ACCESS_WRITE, VB_LOCKPOLICY_NONE), VB_ERROR_NONE);
+  EXPECT_EQ(mapped, 0);
+  ASSERT_EQ(vbIteratorBeginGrid(&it, grid, VB_ACCESS_WRITE), VB_ERROR_NONE);
+  ASSERT_EQ(vbIteratorBeginGrid(&it, grid, VB_ACCESS_WRITE), VB_ERROR_NONE);
   EXPECT_EQ(grid->tiles[0].lockCount, 1);
-  failsToMap = [=](Block block) { return block == grid->tiles[1].memory; };
+  failsToMap = [=](std::intptr_t block) { return block == grid->tiles[1].memory; };
   it.x = 105;
   EXPECT_EQ(vbIteratorUpdateTile(&it), 1002);
   EXPECT_EQ(mapped, 0);
@@ -219,8 +248,53 @@ TEST_F(TileMemory, IsReplacedByAPixelWhenAnIteratorFails) {
 
   vbTile odd = grid->tiles[0];
   odd.channelDetails = vbChannelDetails(0x20001);
-  EXPECT_EQ(vbGetPixelIterator(&it, &odd), VB_ERROR_UNKNOWN_CHANNELS);
+  EXPECT_EQ(vbIteratorBeginRead(&odd, &it), VB_ERROR_UNKNOWN_CHANNELS);
   vbReleasePixelIterator(&it);
+  vbFreeTileGrid(grid);
+}
+
+TEST_F(TileMemory, MayBeTheCallers) {
+  std::uint16_t samples[] = {1, 2, 3, 4};
+  vbTile tile;
+  SetRect({0, 0, 2, 2}, &tile);
+  tile.sampleType = vbSampleTypeFromType_v<std::uint16_t>;
+  tile.channelDetails = VB_CHANNELS_ONE;
+  vbSetDefaultStrides(&tile, VB_BITMAPFORMAT_PLANAR, 1);
+  vbSetExternalMemoryHooks(&tile);
+  tile.memory = reinterpret_cast<std::intptr_t>(samples);
+  EXPECT_EQ(Get<std::uint16_t>(tile, 1, 1), 4);
+  EXPECT_EQ(vbReleaseTileMemory(&tile), VB_ERROR_NONE);
+  EXPECT_EQ(samples[3], 4);
+  EXPECT_EQ(vbClearTile(&tile), VB_ERROR_NONE);
+  EXPECT_TRUE(!tile.memory && !tile.hooks.map && RectOf(tile) == vbRect{});
+  const std::uint16_t one = 1;
+  EXPECT_EQ(vbGetByteOrder(), *reinterpret_cast<const char*>(&one));
+}
+
+TEST_F(TileMemory, IsLockedWhenAnIteratorIsTold) {
+  vbTileGrid* const grid = NewGrid();
+  vbPixelIterator it;
+  EXPECT_EQ(vbInitGridReadIterator(&it, grid, VB_LOCKPOLICY_NONE), VB_ERROR_NONE);
+  EXPECT_EQ(vbIteratorSetGrid(&it, grid, VB_ACCESS_WRITE), VB_ERROR_NONE);
+  EXPECT_EQ(mapped, 0);
+  EXPECT_EQ(vbGetPixelIterator(&it, &grid->tiles[0]), VB_ERROR_NONE);
+  EXPECT_EQ(vbIteratorLockTile(&it), VB_ERROR_NONE);
+  EXPECT_EQ(vbIteratorSwitchTile(&it, &grid->tiles[1]), VB_ERROR_NONE);
+  EXPECT_TRUE(mapped == 1 && grid->tiles[1].accessMode == VB_ACCESS_WRITE);
+  EXPECT_EQ(vbInitTileIterator(&it, &grid->tiles[2], VB_ACCESS_READ, VB_LOCKPOLICY_NONE), VB_ERROR_NONE);
+  EXPECT_EQ(mapped, 0);
+  // The same record may have become another tile.
+  vbTile view;
+  for (int i = 0; i < 2; ++i) {
+    vbReleasePixelIterator(&it);
+    vbGetChannelTile(&grid->tiles[i], 1, &view);
+    EXPECT_EQ(vbIteratorBeginRead(&view, &it), VB_ERROR_NONE);
+    EXPECT_EQ(it.tileRect, RectOf(view));
+  }
+  vbReleasePixelIterator(&it);
+  EXPECT_EQ(vbLockTileGrid(grid, VB_ACCESS_READ), VB_ERROR_NONE);
+  EXPECT_EQ(mapped, 6);
+  EXPECT_EQ(vbUnlockTileGrid(grid), VB_ERROR_NONE);
   vbFreeTileGrid(grid);
 }
 
@@ -263,32 +337,43 @@ TEST(TileGrids, HaveColumnsAndRowsOfAnySize) {
   const std::int32_t widths[] = {3, 6}, heights[] = {2, 3};
   vbTileGrid *grid = nullptr, *view = nullptr;
   ASSERT_EQ(vbCreateTileGridFromSizes(&rect, vbSampleTypeFromType_v<std::uint8_t>, VB_CHANNELS_ONE,
-                                      VB_BITMAPFORMAT_PLANAR, widths, heights, &grid, 1),
+                                      VB_BITMAPFORMAT_PLANAR, widths, 2, heights, 2, &grid, 1),
             VB_ERROR_NONE);
   EXPECT_EQ(vbCheckTileGrid(grid), VB_ERROR_NONE);
   EXPECT_EQ(RectOf(grid->tiles[3]), (vbRect{13, 22, 6, 3}));
   for (const vbTile& tile : TilesOf(*grid))
     Fill<std::uint8_t>(tile, [](int x, int y, int) { return x + 10 * (y - 20); });
 
-  const vbTileSet set = *grid;
+  const vbTileSet set{.kind = VB_TILESET_GRID, .grid = *grid};
   vbPixelIterator it;
   const auto sample = [&] { return int(vbIteratorGetSample<std::uint8_t>(&it, 0)); };
-  ASSERT_EQ(vbGetPixelIterator(&it, &set), VB_ERROR_NONE);
-  vbIteratorMoveTo(&it, 13, 21);
-  vbIteratorMoveDown(&it);
-  EXPECT_EQ(sample(), 33);
-  vbIteratorMoveLeft(&it);
-  EXPECT_EQ(sample(), 32);
-  vbIteratorSetPosition(&it, 10, 24);
+  ASSERT_EQ(vbInitTileSetIterator(&it, &set, VB_ACCESS_READ, VB_LOCKPOLICY_NONE), VB_ERROR_NONE);
+  for (const auto& [x, y, expected] : {std::tuple(13, 22, 33), {12, 22, 32}, {10, 24, 50}}) {
+    it.x = x;
+    it.y = y;
+    EXPECT_EQ(vbIteratorUpdateTile(&it), VB_ERROR_NONE);
+    EXPECT_EQ(sample(), expected);
+  }
   vbIteratorStepUp(&it);
   vbIteratorStepRight(&it);
-  vbIteratorStepRight(&it);
+  vbIteratorStepRightBy(&it, 1);
   EXPECT_EQ(sample(), 42);
   vbReleasePixelIterator(&it);
 
+  const vbRect below{10, 22, 9, 3};
+  grid->tiles[2].width = 0;  // as a column may be
+  ASSERT_EQ(vbCreateGridRectView(grid, &below, &view), VB_ERROR_NONE);
+  EXPECT_TRUE(view->columns == 1 && view->rows == 1 && view->tiles[0].x == 13);
+  vbFreeTileGrid(view);
   ASSERT_EQ(vbCreateGridViewOfTile(&grid->tiles[3], &view), VB_ERROR_NONE);
   EXPECT_EQ(vbCheckTileGrid(view), VB_ERROR_NONE);
   EXPECT_EQ(Get<std::uint8_t>(view->tiles[0], 18, 24), 58);
+  vbTileSet* copy = nullptr;
+  ASSERT_EQ(vbCreateTileSetFromTile(&grid->tiles[3], &copy), VB_ERROR_NONE);
+  EXPECT_EQ(copy->tile.memory, grid->tiles[3].memory);
+  EXPECT_EQ(vbClearTileSet(copy), VB_ERROR_NONE);
+  EXPECT_EQ(vbFreeTileSet(copy), VB_ERROR_NOTHING_TO_FREE);  // the grid still has the memory
+  delete copy;
   vbFreeTileGrid(view);
   vbFreeTileGrid(grid);
 }
@@ -321,9 +406,9 @@ TEST(Histogram, CountsTheFirstChannel) {
 
   vbTileGrid* const grid = NewGrid(vbSampleTypeFromType_v<float>);
   grid->tiles[1].sampleType = vbSampleTypeFromType_v<std::uint8_t>;
-  EXPECT_EQ(vbComputeHistogram(grid, &histogram, 0, 1), VB_ERROR_OTHER_SAMPLE_TYPE);
+  EXPECT_EQ(vbComputeTileGridHistogram(grid, &histogram, 0, 1), VB_ERROR_OTHER_SAMPLE_TYPE);
   EXPECT_EQ(histogram.total, 16u);
-  EXPECT_EQ(vbComputeIntegerHistogram(grid, &histogram), VB_ERROR_OTHER_SAMPLE_TYPE);
+  EXPECT_EQ(vbComputeIntegerTileGridHistogram(grid, &histogram), VB_ERROR_OTHER_SAMPLE_TYPE);
   vbFreeTileGrid(grid);
 }
 

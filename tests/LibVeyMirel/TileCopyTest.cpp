@@ -116,6 +116,22 @@ TYPED_TEST(TileCopy, PutsChannelsInTheirPlaces) {
   }
 }
 
+// Those who know their tiles may choose the kernel themselves.
+TYPED_TEST(TileCopy, HasAKernelForEachKindOfPixel) {
+  const auto bgr = NewTile<std::uint8_t, TypeParam>({0, 0, 2, 1}, 0x30002);
+  const auto rgb = NewTile<std::uint16_t, TypeParam>({5, 0, 2, 1}, 0x30001);
+  Fill<std::uint8_t>(*bgr, [](int x, int, int k) { return 10 * x + k; });
+  const auto expect = [&](vbError error, int first, int last) {
+    EXPECT_EQ(error, VB_ERROR_NONE);
+    EXPECT_EQ(Get<std::uint16_t>(*rgb, 6, 0, 0), 256 * first);
+    EXPECT_EQ(Get<std::uint16_t>(*rgb, 6, 0, 2), 256 * last);
+  };
+  const vbRect rect{1, 0, 1, 1};
+  expect(vbSelectCopyConvertKernel<kColours>(bgr.get(), &rect, 5, 0, rgb.get()), 12, 10);
+  expect(vbSelectCopyConvertKernel<3>(bgr.get(), &rect, 5, 0, rgb.get()), 10, 12);
+  expect(vbCopyConvertKernel<std::uint8_t, std::uint16_t, 1>(bgr.get(), nullptr, 5, 0, rgb.get()), 11, 12);
+}
+
 TYPED_TEST(TileCopy, RefusesBeforeItWrites) {
   using Tile = TypeParam;
   const vbRect rect{0, 0, 4, 4};
@@ -171,7 +187,7 @@ TYPED_TEST(TileCopy, LeavesAloneWhatLiesBetweenTheSamples) {
              destination = NewTile<std::uint8_t, Tile>({0, 0, 3, 1}, 0x30000, VB_BITMAPFORMAT_INTERLEAVED);
   Fill<std::uint8_t>(*source, [](int x, int, int k) { return 10 * x + k; });
   Tile backwards{};
-  MakeView(*destination, 2, &backwards);
+  Memory<Tile>::Borrow(*destination, 2, &backwards);
   backwards.channelStride = -1;
   EXPECT_EQ(vbCopyTileRect(source.get(), nullptr, 0, 0, &backwards), VB_ERROR_NONE);
   for (int x = 0; x < 3; ++x)

@@ -114,10 +114,36 @@ TYPED_TEST(TileLibrary, KnowsWhereSamplesAreNeighbours) {
   EXPECT_TRUE(vbIsInnerStridePacked(&part) && vbIsMiddleStridePacked(&apart) && vbIsOuterStridePacked(&planar));
   EXPECT_FALSE(vbIsMiddleStridePacked(&part) || vbIsOuterStridePacked(&apart));
 
-  EXPECT_EQ(NestAxes(interleaved)[0].count, 3);
-  EXPECT_EQ(NestAxes(planar)[0].stride, 1);
-  EXPECT_EQ(NestAxes(planar)[1].stride, 10);
-  EXPECT_EQ(NestAxes(planar)[2].count, 3);
+  EXPECT_EQ(vbGetInnerStride(&interleaved), 1);
+  EXPECT_EQ(vbGetInnerCount(&interleaved), 3);
+  EXPECT_EQ(vbGetMiddleCount(&planar), 5);
+  EXPECT_EQ(vbGetMiddleStride(&planar), 10);
+  EXPECT_EQ(vbGetOuterStride(&planar), 50);
+  EXPECT_EQ(vbGetOuterCount(&planar), 3);
+  std::int32_t stride = 0, count = 0;
+  vbGetMiddleDimension(&interleaved, &stride, &count);
+  EXPECT_EQ(stride, 3);
+  EXPECT_EQ(count, 10);
+  vbGetInnerDimension(&planar, &stride, nullptr);
+  vbGetOuterDimension(&planar, nullptr, &count);
+  EXPECT_EQ(stride, 1);
+  EXPECT_EQ(count, 3);
+}
+
+TYPED_TEST(TileLibrary, FillsTilesOfAnyType) {
+  const auto filled = []<class T>(T, const auto& fill) {
+    const auto tile = NewTile<T, TypeParam>({0, 0, 5, 1}, 0x20000);
+    EXPECT_EQ(fill(-3, tile.get()), VB_ERROR_NONE);
+    return Get<T>(*tile, 4, 0, 1);
+  };
+  EXPECT_EQ(filled(std::uint8_t(), vbFillTileUInt8<TypeParam>), 253);
+  EXPECT_EQ(filled(std::int8_t(), vbFillTileInt8<TypeParam>), -3);
+  EXPECT_EQ(filled(std::uint16_t(), vbFillTileUInt16<TypeParam>), 65533);
+  EXPECT_EQ(filled(std::int16_t(), vbFillTileInt16<TypeParam>), -3);
+  EXPECT_EQ(filled(std::uint32_t(), vbFillTileUInt32<TypeParam>), 4294967293);
+  EXPECT_EQ(filled(std::int32_t(), vbFillTileInt32<TypeParam>), -3);
+  EXPECT_EQ(filled(float(), vbFillTile<TypeParam>), -3);
+  EXPECT_EQ(filled(double(), vbFillTileDouble<TypeParam>), -3);
 }
 
 TYPED_TEST(TileLibrary, FillsTilesAndNothingBetween) {
@@ -141,22 +167,37 @@ TYPED_TEST(TileLibrary, FillsTilesAndNothingBetween) {
   EXPECT_EQ(vbFillFloatTile(0.1f, doubles.get()), VB_ERROR_NONE);
   EXPECT_EQ(Get<double>(*doubles, 2, 2), double(0.1f));
   EXPECT_EQ(vbFillTile(1, doubles.get()), VB_ERROR_UNKNOWN_SAMPLE_TYPE);
-  EXPECT_EQ(vbFillTile(std::uint8_t{1}, doubles.get()), VB_ERROR_UNKNOWN_SAMPLE_TYPE);
+  EXPECT_EQ(vbFillTileUInt8(1, doubles.get()), VB_ERROR_UNKNOWN_SAMPLE_TYPE);
   EXPECT_EQ(vbScaleAndOffsetTile(1, 1, doubles.get()), VB_ERROR_OTHER_SAMPLE_TYPE);
   other->channelDetails = vbChannelDetails(0x20001);
-  EXPECT_EQ(vbFillTile(1., other.get()), VB_ERROR_UNKNOWN_CHANNELS);
+  EXPECT_EQ(vbFillTileDouble(1, other.get()), VB_ERROR_UNKNOWN_CHANNELS);
   other->channelDetails = vbChannelDetails(0x50000);
-  EXPECT_EQ(vbFillTile(1., other.get()), VB_ERROR_OTHER_CHANNELS);
+  EXPECT_EQ(vbFillTileDouble(1, other.get()), VB_ERROR_OTHER_CHANNELS);
 }
 
 TEST(Rects, AreCutAndJoined) {
-  const vbRect bounds{0, 0, 8, 8}, beside{10, 0, 5, 5}, partlyInside{-2, 3, 5, 50}, none{7, 7, 0, 3};
-  EXPECT_EQ(vbRectIntersection(bounds, partlyInside), (vbRect{0, 3, 3, 5}));
-  EXPECT_EQ(vbRectIntersection(bounds, partlyInside, 4, -10), (vbRect{-2, 10, 5, 8}));
-  EXPECT_EQ(vbRectIntersection(bounds, beside).width, 0);
-  EXPECT_EQ(vbRectIntersection(vbRect{-2000000000, 0, 8, 8}, beside, 2000000000).width, 0);  // no wrapping around
-  EXPECT_EQ(vbRectUnion(none, beside), beside);
-  EXPECT_EQ(vbRectUnion(beside, partlyInside), (vbRect{-2, 0, 17, 53}));
+  const vbRect bounds{0, 0, 8, 8}, beside{10, 0, 5, 5}, inside{-2, 3, 5, 50}, none{7, 7, 0, 3};
+  vbRect out;
+  vbRectIntersect(&bounds, &beside, &out);
+  EXPECT_EQ(out.width, -2);
+  lockable::vbRectIntersect(&bounds, &beside, &out);
+  EXPECT_EQ(out.width, 0);
+  vbRectIntersection(&out, &bounds, &inside);
+  EXPECT_TRUE(out.x == 0 && out.y == 3 && out.width == 3 && out.height == 5);
+  EXPECT_TRUE(vbIsRectInside(&out, &bounds) && !vbIsRectInside(&inside, &bounds));
+  const vbRect far{-2000000000, 0, 8, 8};
+  vbRectIntersect(&far, &beside, &out);  // no wrapping around
+  EXPECT_LT(out.width, 0);
+  out = beside;
+  vbClipRect(8, 1, 4, 9, &out);
+  EXPECT_EQ(out, (vbRect{10, 1, 2, 4}));
+  vbGetRectUnion(&out, &none, &beside);
+  EXPECT_TRUE(out.x == 10 && out.width == 5);
+  vbRectUnion(&beside, &inside, &out);
+  EXPECT_TRUE(out.x == -2 && out.y == 0 && out.width == 17 && out.height == 53);
+  EXPECT_EQ(vbCountLeadingZeros(1), 63);
+  EXPECT_TRUE(vbIsColourModel(VB_CHANNELS_BGR) && vbIsFourChannelColourModel(VB_CHANNELS_BGRA));
+  EXPECT_FALSE(vbIsColourModel(VB_CHANNELS_YCBCR) || vbIsFourChannelColourModel(VB_CHANNELS_RGB));
 }
 
 }  // namespace

@@ -10,7 +10,7 @@ namespace {
 // A grid of two by two tiles from (10, 20) on, with columns of 3 and 4 pixels and rows of 2 and 5. Its samples tell
 // where they are.
 struct TestGrid {
-  std::vector<TilePointer<vbTile>> owners;
+  std::vector<vbTilePointer<vbTile>> owners;
   std::vector<vbTile> tiles;
   vbTileGrid grid;
 
@@ -33,7 +33,7 @@ TEST(PixelIterator, GoesFromTileToTile) {
   TestGrid test;
   vbPixelIterator it;
   const auto green = [&] { return int(vbIteratorGetSample<std::uint8_t>(&it, it.colourOffset[1])); };
-  ASSERT_EQ(vbGetPixelIterator(&it, &test.grid), VB_ERROR_NONE);
+  ASSERT_EQ(vbGetTileGridPixelIterator(&it, &test.grid), VB_ERROR_NONE);
   for (int x = 10; x < 17; ++x, vbIteratorMoveRight(&it)) EXPECT_EQ(green(), 100 + x);
   EXPECT_EQ(green(), 116);  // at the end it stays
   vbIteratorMoveTo(&it, 12, 26);
@@ -42,8 +42,7 @@ TEST(PixelIterator, GoesFromTileToTile) {
   EXPECT_EQ(green(), 172);
   vbIteratorMoveTo(&it, 12, 26);
   vbIteratorMoveUp(&it);
-  vbIteratorMoveRight(&it);
-  vbIteratorMoveRight(&it);
+  vbIteratorMoveRightBy(&it, 2);
   EXPECT_EQ(green(), 164);
   vbIteratorStepLeft(&it);
   vbIteratorStepDown(&it);
@@ -61,13 +60,30 @@ TEST(PixelIterator, GoesFromTileToTile) {
   test.tiles[0].channelDetails = vbChannelDetails(0x20001);
   EXPECT_EQ(vbGetPixelIterator(&it, &test.tiles[0]), VB_ERROR_UNKNOWN_CHANNELS);
   vbTileSet set;
-  EXPECT_EQ(vbGetPixelIterator(&it, &set), VB_ERROR_NOT_FOUND);
+  EXPECT_EQ(vbGetTileSetPixelIterator(&it, &set), VB_ERROR_NOT_FOUND);
+}
+
+TEST(PixelIterator, NeedsTheSamplesAlone) {
+  std::uint8_t samples[] = {1, 2, 3, 4, 5, 6};
+  const vbRect rect{0, 0, 3, 2};
+  vbTile* tile = nullptr;
+  vbCreateTileDescriptor(&rect, vbSampleTypeFromType_v<std::uint8_t>, VB_CHANNELS_ONE, VB_BITMAPFORMAT_PLANAR, &tile);
+  tile->data = samples;
+  vbPixelIterator it;
+  EXPECT_EQ(vbGetPixelIterator(&it, tile), VB_ERROR_NONE);
+  vbFreeTile(tile);
+  vbPixelIterator copy = it;
+  vbIteratorStepDown(&copy);
+  vbIteratorMoveRight(&copy);  // from where the step led
+  EXPECT_EQ(vbIteratorGetSample<std::uint8_t>(&copy, 0), 5);
+  vbIteratorMoveTo(&copy, 9, 0);
+  EXPECT_EQ(vbIteratorGetSample<std::uint8_t>(&copy, 0), 3);
 }
 
 TEST(PixelIterator, ReadsAConstantEverywhere) {
   vbPixelIterator it;
   const auto constant = [&]<class T>(T, double value) {
-    EXPECT_EQ(vbGetConstantPixelIterator(&it, vbSampleTypeFromType_v<T>, value), VB_ERROR_NONE);
+    EXPECT_EQ(vbGetConstantPixelIterator(&it, nullptr, vbSampleTypeFromType_v<T>, value), VB_ERROR_NONE);
     vbIteratorMoveTo(&it, 100, -7);
     return vbIteratorGetSample<T>(&it, it.colourOffset[2]);
   };
@@ -79,7 +95,7 @@ TEST(PixelIterator, ReadsAConstantEverywhere) {
   EXPECT_EQ(constant(std::uint32_t(), -1.5), UINT32_MAX);
   EXPECT_EQ(constant(std::uint64_t(), 0x1p63), std::uint64_t{1} << 63);
   EXPECT_EQ(constant(float(), 0.1), 0.1f);
-  EXPECT_EQ(vbGetConstantPixelIterator(&it, vbSampleType{}, 1), VB_ERROR_UNKNOWN_SAMPLE_TYPE);
+  EXPECT_EQ(vbGetConstantPixelIterator(&it, nullptr, vbSampleType{}, 1), VB_ERROR_UNKNOWN_SAMPLE_TYPE);
 }
 
 TEST(TileSets, LocateAndFlipTiles) {
@@ -121,8 +137,11 @@ TEST(TileSets, ReleaseWhatTheyOwn) {
   ASSERT_EQ(vbCreateTileView(tile, &view), VB_ERROR_NONE);
   vbFreeTile(view);
   EXPECT_EQ(released, 0);
+  vbTile channel;  // which corrections of planes must not take for one
+  ASSERT_EQ(vbGetChannelTile(tile, 1, &channel), VB_ERROR_NONE);
+  EXPECT_EQ(channel.bitmapFormat, VB_BITMAPFORMAT_NONE);
 
-  auto* const set = new vbTileSet(*tile);
+  auto* const set = new vbTileSet{.kind = VB_TILESET_TILE, .tile = *tile};
   EXPECT_EQ(vbFreeTileSet(set), VB_ERROR_NONE);
   EXPECT_EQ(released, 1);
   tile->flags = 0;
@@ -130,12 +149,17 @@ TEST(TileSets, ReleaseWhatTheyOwn) {
   EXPECT_EQ(released, 1);
   vbTileSet empty;
   EXPECT_EQ(vbFreeTileSet(&empty), VB_ERROR_NOTHING_TO_FREE);
-  EXPECT_EQ(vbFreeTile<vbTile>(nullptr), VB_ERROR_NONE);
+  EXPECT_EQ(vbFreeTile(nullptr), VB_ERROR_NONE);
 
   ASSERT_EQ(
       vbCreateTileDescriptor(&rect, vbSampleTypeFromType_v<float>, VB_CHANNELS_RGB, VB_BITMAPFORMAT_PLANAR, &tile),
       VB_ERROR_NONE);
   EXPECT_TRUE(!tile->data && !tile->flags && tile->rowStride == 16);
+  vbFreeTile(tile);
+  const vbRect large{0, 0, 30000, 30000};  // 2.7 GB, which hosts may have
+  ASSERT_EQ(vbCreateTileDescriptor(&large, vbSampleTypeFromType_v<std::uint8_t>, VB_CHANNELS_RGB,
+                                   VB_BITMAPFORMAT_INTERLEAVED, &tile),
+            VB_ERROR_NONE);
   vbFreeTile(tile);
 }
 
@@ -144,8 +168,10 @@ std::array<int, 3> RoundTrip(std::array<int, 3> rgb, std::array<float, 3>* betwe
   const auto from = NewTile<std::uint8_t>({0, 0, 1, 1}, 0x30002), to = NewTile<std::uint8_t>({0, 0, 1, 1}, 0x30001);
   const auto yCbCr = NewTile<Value>({0, 0, 1, 1}, 0x30003);
   Fill<std::uint8_t>(*from, [&](int, int, int k) { return rgb[2 - k]; });
-  EXPECT_EQ(vbConvertRGBToYCbCr(from.get(), yCbCr.get()), VB_ERROR_NONE);
-  EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), to.get()), VB_ERROR_NONE);
+  const vbTileSet source{.kind = VB_TILESET_TILE, .tile = *from};
+  vbTileSet target{.kind = VB_TILESET_TILE, .tile = *to};
+  EXPECT_EQ(vbConvertRGBToYCbCr(&source, yCbCr.get()), VB_ERROR_NONE);
+  EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), &target), VB_ERROR_NONE);
   for (int k = 0; k < 3; ++k) (*between)[k] = float(Get<Value>(*yCbCr, 0, 0, k));
   return {Get<std::uint8_t>(*to, 0, 0, 0), Get<std::uint8_t>(*to, 0, 0, 1), Get<std::uint8_t>(*to, 0, 0, 2)};
 }
@@ -163,12 +189,14 @@ TEST(ColourConversion, GoesThereAndBack) {
   RoundTrip<float>({255, 255, 255}, &value);
   EXPECT_EQ(value, (Value{1, 0.5f, 0.5f}));
 
-  EXPECT_EQ(vbConvertRGBPixelToYCbCr({1.2f, 0, 0})[2], 1);
+  float y, cb, cr;
+  vbConvertRGBPixelToYCbCr(1.2f, 0, 0, &y, &cb, &cr);
+  EXPECT_EQ(cr, 1);
 }
 
 TEST(ColourConversion, BoundsCodesAndCrossesTiles) {
   TestGrid test;
-  const vbTileSet set = test.grid;
+  vbTileSet set{.kind = VB_TILESET_GRID, .grid = test.grid};
   const auto yCbCr = NewTile<float>({12, 21, 90, 90}, 0x30003);
   const float kNaN = std::numeric_limits<float>::quiet_NaN();
   Fill<float>(*yCbCr, [=](int x, int, int k) {
@@ -182,13 +210,14 @@ TEST(ColourConversion, BoundsCodesAndCrossesTiles) {
   EXPECT_EQ(Get<std::uint8_t>(test.tiles[0], 12, 20, 1), 112);  // beside the rectangle that both have
 
   const auto codes = NewTile<std::uint16_t>({12, 21, 1, 1}, 0x30001);
-  EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), codes.get(), 1000), VB_ERROR_NONE);
+  vbTileSet wide{.kind = VB_TILESET_TILE, .tile = *codes};
+  EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), 1000, &wide), VB_ERROR_NONE);
   EXPECT_EQ(Get<std::uint16_t>(*codes, 12, 21), 1000);
 
   const auto grey = NewTile<float>({0, 0, 1, 1}, 0x10000);
-  EXPECT_EQ(vbConvertRGBToYCbCr(codes.get(), grey.get()), VB_ERROR_OTHER_CHANNELS);
-  EXPECT_EQ(vbConvertRGBToYCbCr(codes.get(), codes.get()), VB_ERROR_OTHER_SAMPLE_TYPE);
-  const vbTileSet empty;
+  EXPECT_EQ(vbConvertRGBToYCbCr(&wide, grey.get()), VB_ERROR_OTHER_CHANNELS);
+  EXPECT_EQ(vbConvertRGBToYCbCr(&wide, codes.get()), VB_ERROR_OTHER_SAMPLE_TYPE);
+  vbTileSet empty;
   EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), &empty), VB_ERROR_OTHER_SAMPLE_TYPE);
 }
 

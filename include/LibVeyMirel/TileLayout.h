@@ -1,32 +1,38 @@
 #pragma once
 
-#include <algorithm>
 #include <array>
-#include <cstddef>
 #include <cstdlib>
 #include <limits>
 #include <optional>
 #include <utility>
 
 #include "LibVeyMirel/Rects.h"
-#include "LibVeyMirel/TileErrors.h"
 
 // How the samples of a tile lie in memory.
 //
 // There are two kinds of tiles, with records of their own: plain ones have an address (Tiles.h), lockable ones only
-// while they are locked (LockableTiles.h). What both do alike is written once, for either kind, and namespace
-// `lockable` offers it too.
+// while they are locked (LockableTiles.h). What both do alike is written once, for either record.
 
 namespace vey::mirel {
+inline namespace vbCommon {
+
+constexpr int vbGetChannelCount(vbChannelDetails details) { return std::int16_t(details >> 16); }
+constexpr bool vbIsFourChannelColourModel(std::uint32_t details) {
+  return details == VB_CHANNELS_RGBA || details == VB_CHANNELS_BGRA;
+}
+constexpr bool vbIsColourModel(std::uint32_t details) {
+  return details == VB_CHANNELS_RGB || details == VB_CHANNELS_BGR || vbIsFourChannelColourModel(details);
+}
+
+}  // namespace vbCommon
+
+namespace vbDetail {
 
 template <class Tile>
 concept IsLockable = requires(const Tile& tile) { tile.lockCount; };
 
 inline constexpr std::int64_t kMaxDistance = std::numeric_limits<std::int32_t>::max();
 
-enum vbAccessMode : std::int32_t { VB_ACCESS_READ = 1, VB_ACCESS_WRITE = 2 };
-
-constexpr int vbGetChannelCount(vbChannelDetails details) { return std::int16_t(details >> 16); }
 constexpr int SampleBytes(vbSampleType type) { return type >> 3 & 0x1fff; }
 
 // Where the samples of a pixel lie, in bytes: as they are stored, and as red, green, blue and alpha. What a pixel
@@ -37,7 +43,7 @@ struct ChannelOffsets {
 std::optional<ChannelOffsets> FindChannels(const auto& tile) {
   constexpr std::uint32_t kKnown[] = {0,       0x10000, 0x10001, 0x20000, 0x30000, 0x30001, 0x30002,
                                       0x30003, 0x30004, 0x40000, 0x40001, 0x40002, 0x40010, 0x40011};
-  if (std::ranges::find(kKnown, tile.channelDetails) == std::end(kKnown)) return {};
+  if (std::find(std::begin(kKnown), std::end(kKnown), tile.channelDetails) == std::end(kKnown)) return {};
   ChannelOffsets offsets;
   const int count = vbGetChannelCount(tile.channelDetails);
   for (int k = 1; k < count; ++k) offsets.plainOffset[k] = k * std::int64_t{tile.channelStride};
@@ -78,47 +84,54 @@ std::array<Axis, 3> AxesOf(const auto& tile) {
            {tile.rowStride, tile.height}}};
 }
 
+}  // namespace vbDetail
+
+inline namespace vbCommon {
+
 // The order of the distances between channels, pixels and rows. 5, 6 and 7 are the named formats with columns in place
 // of rows. The kinds differ where there is a single row or column, and one distance fewer matters.
 template <class Tile>
 vbBitmapFormat vbGetBitmapFormat(const Tile* tile) {
   if (!tile) return VB_BITMAPFORMAT_NONE;
-  const auto [channels, columns, rows] = AxesOf(*tile);
+  const auto [channels, columns, rows] = vbDetail::AxesOf(*tile);
   const std::int64_t pixel = columns.Distance(), row = rows.Distance(),
                      channel = channels.count == 1 ? std::numeric_limits<std::int64_t>::max() : channels.Distance();
   const bool isThin = columns.count == 1 || rows.count == 1;
-  if (IsLockable<Tile> && isThin) {
+  if (vbDetail::IsLockable<Tile> && isThin) {
     const std::int64_t other = columns.count != 1 ? pixel : rows.count != 1 ? row : -1;
     if (channel == other) return VB_BITMAPFORMAT_NONE;
     return channel < other ? VB_BITMAPFORMAT_INTERLEAVED : VB_BITMAPFORMAT_PLANAR;
   }
-  const auto [near, far] = std::minmax(pixel, row);
-  if (near == far) return isThin ? VB_BITMAPFORMAT_PLANAR : VB_BITMAPFORMAT_NONE;
-  if (channel == far) return VB_BITMAPFORMAT_NONE;
-  return vbBitmapFormat((channel < near  ? VB_BITMAPFORMAT_INTERLEAVED
-                         : channel < far ? VB_BITMAPFORMAT_ROWS
-                                         : VB_BITMAPFORMAT_PLANAR) +
+  const auto [inner, outer] = std::minmax(pixel, row);
+  if (inner == outer) return isThin ? VB_BITMAPFORMAT_PLANAR : VB_BITMAPFORMAT_NONE;
+  if (channel == outer) return VB_BITMAPFORMAT_NONE;
+  return vbBitmapFormat((channel < inner   ? VB_BITMAPFORMAT_INTERLEAVED
+                         : channel < outer ? VB_BITMAPFORMAT_ROWS
+                                           : VB_BITMAPFORMAT_PLANAR) +
                         (pixel > row ? 4 : 0));
 }
 
 // What the format makes of the memory that a tile spans.
 std::int64_t vbGetTileByteSize(const auto* tile) {
   if (!tile) return 0;
-  const auto [channels, columns, rows] = AxesOf(*tile);
+  const auto [channels, columns, rows] = vbDetail::AxesOf(*tile);
   const int format = vbGetBitmapFormat(tile);
   if (format == 0) return (tile->sampleType & 0xffff) * channels.count / 8 * columns.count * rows.count;
-  const Axis& outer = format > 4 ? columns : rows;
+  const vbDetail::Axis& outer = format > 4 ? columns : rows;
   return outer.Distance() * outer.count * (format % 4 == VB_BITMAPFORMAT_PLANAR ? channels.count : 1);
 }
 
-// Gives each distance that is 0 its value for one of the named formats. Rows start at multiples of the alignment.
+// Gives each distance that is 0 its value for one of the named formats. Rows of lockable tiles start at multiples of
+// the alignment.
 template <class Tile>
-vbError vbSetDefaultStrides(Tile* tile, vbBitmapFormat format, std::uint64_t alignment = 1) {
-  const std::int64_t sample = SampleBytes(tile->sampleType), channels = vbGetChannelCount(tile->channelDetails);
+vbError vbSetDefaultStrides(Tile* tile, std::int32_t format, std::uint64_t alignment = 1) {
+  const std::int64_t sample = vbDetail::SampleBytes(tile->sampleType),
+                     channels = vbGetChannelCount(tile->channelDetails);
   const std::int64_t pixel = format == VB_BITMAPFORMAT_INTERLEAVED ? sample * channels : sample;
   const std::int64_t unit = std::max<std::int64_t>(std::int64_t(alignment), 1);
   const std::int32_t given = format == VB_BITMAPFORMAT_ROWS ? tile->channelStride : tile->rowStride;
-  const std::int64_t line = IsLockable<Tile> && given ? given : (pixel * tile->width + unit - 1) / unit * unit;
+  const std::int64_t line =
+      vbDetail::IsLockable<Tile> && given ? given : (pixel * tile->width + unit - 1) / unit * unit;
   std::int64_t channel = sample, row = line;
   if (format == VB_BITMAPFORMAT_PLANAR)
     channel = line * tile->height;
@@ -127,23 +140,29 @@ vbError vbSetDefaultStrides(Tile* tile, vbBitmapFormat format, std::uint64_t ali
   else if (format != VB_BITMAPFORMAT_INTERLEAVED)
     return VB_ERROR_UNKNOWN_FORMAT;
 
-  if (std::max({channel, pixel, row}) > kMaxDistance) return VB_ERROR_NO_MEMORY;
+  if (channels == 1) channel = std::min(channel, vbDetail::kMaxDistance);  // leads nowhere
+  if (std::max({channel, pixel, row}) > vbDetail::kMaxDistance) return VB_ERROR_NO_MEMORY;
   if (!tile->channelStride) tile->channelStride = std::int32_t(channel);
   if (!tile->pixelStride) tile->pixelStride = std::int32_t(pixel);
   if (!tile->rowStride) tile->rowStride = std::int32_t(row);
   return VB_ERROR_NONE;
 }
 
-// Gives a new tile its members. Its memory stays below 2 GiB, as far as distances reach.
-vbError DescribeTile(const vbRect& rect, vbSampleType type, vbChannelDetails details, vbBitmapFormat format,
+}  // namespace vbCommon
+
+namespace vbDetail {
+
+// Gives a new tile its members.
+vbError DescribeTile(const vbRect& rect, vbSampleType type, vbChannelDetails details, std::int32_t format,
                      std::uint64_t alignment, auto* tile) {
   if (vbGetChannelCount(details) < 1) return VB_ERROR_UNKNOWN_CHANNELS;
   SetRect(rect, tile);
   tile->sampleType = type;
   tile->channelDetails = details;
-  if constexpr (requires { tile->bitmapFormat; }) tile->bitmapFormat = format;
-  if (const vbError error = vbSetDefaultStrides(tile, format, alignment)) return error;
-  return vbGetTileByteSize(tile) > kMaxDistance ? VB_ERROR_NO_MEMORY : VB_ERROR_NONE;
+  return vbSetDefaultStrides(tile, format, alignment);
 }
+// Hosts know sizes of 32 bits.
+inline bool CanAllocate(std::int64_t size) { return size >= 0 && size <= kMaxDistance; }
 
+}  // namespace vbDetail
 }  // namespace vey::mirel

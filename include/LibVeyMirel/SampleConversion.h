@@ -1,17 +1,19 @@
 #pragma once
 
-#include <immintrin.h>
+#include <emmintrin.h>
 
 #include <concepts>
 #include <cstddef>
 #include <cstring>
 #include <limits>
+#include <utility>
 
-#include "LibVeyMirel/TileErrors.h"
+#include "Emendo/VeyMirel.h"
 
-// Samples of one type as those of another. Unsigned ones are codes, of which the highest stands for 1.
+// Samples of one type as those of another. Unsigned ones are codes, of which the highest stands for 1. The library's
+// other headers use this; hosts have no need to.
 
-namespace vey::mirel {
+namespace vey::mirel::vbDetail {
 
 template <class T>
 T Load(const std::byte* at) {
@@ -22,6 +24,22 @@ T Load(const std::byte* at) {
 template <class T>
 void Save(T sample, std::byte* at) {
   std::memcpy(at, &sample, sizeof sample);
+}
+
+// A product that is rounded before anything is added to it, also where the compiler may fuse both.
+template <std::floating_point T>
+T Product(T a, T b) {
+  T product = a * b;
+#if defined(__GNUC__) && !defined(__clang__)
+  asm("" : "+x"(product));  // others fuse only what stands in one expression
+#endif
+  return product;
+}
+
+// Calls f(0) to f(count - 1). A loop over the channels of a pixel would stay one where g++ doesn't unroll it.
+template <int count>
+void ForEachChannel(const auto& f) {
+  [&]<int... k>(std::integer_sequence<int, k...>) { (f(k), ...); }(std::make_integer_sequence<int, count>());
 }
 
 // Calls f<T>() with the type of a tile's samples: one of those listed, or it is an error.
@@ -94,7 +112,7 @@ To Convert(From sample) {
   else if constexpr (std::is_integral_v<From>)
     return To(sample) / To(kWhite<From>);
   else if constexpr (IsImageCode<To>)
-    return Saturate<To>(sample * From(kWhite<To>) + From(isLockable ? 0.5 : 0));
+    return Saturate<To>(Product(sample, From(kWhite<To>)) + From(isLockable ? 0.5 : 0));
   else if constexpr (std::is_integral_v<To>)
     return Truncate<To>(sample);
   else
@@ -116,10 +134,11 @@ To ConvertMean(From red, From green, From blue) {
     if constexpr (std::is_floating_point_v<To>)
       return To(sum / 3);
     else if constexpr (std::is_same_v<From, float> && IsImageCode<To>)
-      return Truncate<To>((isLockable ? sum * float(kWhite<To> / 3) : sum / 3 * float(kWhite<To>)) + 0.5f);
+      return Truncate<To>((isLockable ? Product(sum, float(kWhite<To> / 3)) : Product(sum / 3, float(kWhite<To>))) +
+                          0.5f);
     else
       return Truncate<To>(sum / 3);
   }
 }
 
-}  // namespace vey::mirel
+}  // namespace vey::mirel::vbDetail
