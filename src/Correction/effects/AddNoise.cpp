@@ -25,11 +25,19 @@ auto MedianWithRadius(const Plane& plane, TypeSafe::CheckedInt<1, 2> radius) {
   return radius == 1 ? Pix::MakeLink(MedianFilter<1>(plane)) : Pix::MakeLink(MedianFilter<2>(plane));
 }
 
-template <class Picture>
-auto ApplyMedianFilter(const Picture& picture, int radius) {
-  const auto median = [&](const auto& plane) { return MedianWithRadius(plane, radius); };
-  return Pix::MakeLink(
-      Pix::Zip(median(Pix::Unzip<0>(picture)), median(Pix::Unzip<1>(picture)), median(Pix::Unzip<2>(picture))));
+// Passes on the picture as it is, its median, or what lies between. Each has a type of its own: behind a common one,
+// luminance noise alone would take longer.
+template <class Picture, class Next>
+void ApplyMedianFilter(const Picture& picture, const std::optional<MedianFilterParams>& params, const Next& next) {
+  if (!params) return next(picture);
+  const auto [r, g, b] = Pix::EachPlane(picture);
+  const int radius = params->radius;
+  const auto median = Pix::Zip(MedianWithRadius(r, radius), MedianWithRadius(g, radius), MedianWithRadius(b, radius));
+  if (params->strength == 1) return next(median);
+  next(Pix::Kernel<F16>(Pix::Zip(picture, median), [strength = params->strength](const auto& at) {
+    const auto [color, smoothed] = at();
+    return Lerp(strength, color, smoothed);
+  }));
 }
 
 // Twice the size along an axis, linear between the pixels.
@@ -98,11 +106,11 @@ void ApplyNoiseMapsAndDesaturate_throws(const ORVImage& in, const std::optional<
                                         const Rect& chrominanceRect, const Rect& outRect, ORVImage& out) {
   const auto source = Pix::Planes<const std::int16_t>(in, inRect);
   const auto luminanceNoise = Pix::Grey<const std::int16_t>(luminanceNoiseMap, outRect);
-  FloatLink<3> chrominanceNoise;
+  std::vector<FloatLink<3>> chrominanceNoise;  // one, or none
   if (chrominanceNoiseMap) {
     const auto map = Pix::Planes<const std::int16_t>(*chrominanceNoiseMap, chrominanceRect);
     if (chrominanceParams)
-      chrominanceNoise = UpscaleNoiseMap(map, chrominanceParams->horizontalShift, chrominanceParams->verticalShift);
+      chrominanceNoise = {UpscaleNoiseMap(map, chrominanceParams->horizontalShift, chrominanceParams->verticalShift)};
   }
   const auto destination = Pix::Planes<std::int16_t>(out, outRect);
   PRECONDITION((chrominanceNoiseMap || !chrominanceParams) && "Missing chrominance noise map.");
@@ -115,46 +123,36 @@ void ApplyNoiseMapsAndDesaturate_throws(const ORVImage& in, const std::optional<
   }
   if (desaturationLut) saturation.emplace(*desaturationLut);
   const auto intensities = SampleMasks(masks);
+  const float gain = luminanceParams.gain.value_or(1.f), intensity = luminanceParams.intensity;
 
-  // What is asked for beside luminance noise follows in nodes of its own.
-  const auto finish = [&](const auto& noisy) {
-    if (!chrominanceParams && !saturation) return Pix::ProcessRegion(noisy, destination);
-    FloatLink<3> picture = MakeLink(noisy);
-    if (chrominanceParams)
-      picture =
-          MakeLink(Pix::Kernel<F16>(Pix::Zip(picture, chrominanceNoise), [params = *chrominanceParams](const auto& at) {
-            return AddChrominanceNoise(Plane<0>(at), Plane<1>(at), params);
-          }));
-    if (saturation)
-      picture = MakeLink(
-          Pix::Kernel<F16>(picture, [table = *saturation](const auto& at) { return Desaturate(at(), table); }));
-    Pix::ProcessRegion(picture, destination);
-  };
-  const auto addNoise = [&, gain = luminanceParams.gain.value_or(1.f),
-                         intensity = luminanceParams.intensity](const auto& original) {
-    if (!vignettingParams && intensities.empty())  // the same everywhere, which is far quicker
-      return finish(Pix::Kernel<F16>(Pix::Zip(original, luminanceNoise), [=](const auto& at) {
-        return AddLuminanceNoise(Plane<0>(at), Plane<1>(at) * gain, intensity);
-      }));
-    finish(Pix::Kernel<F16>(
-        Pix::Zip(original, luminanceNoise, vignetting), [=, &intensities, &noiseCurve](const auto& at) {
-          const Color color = Plane<0>(at);
-          F16 noise = Plane<1>(at) * gain, local = intensity;
-          if (vignettingParams) {
-            const FloatTable& curve = *noiseCurve;
-            noise = noise * curve(color[1]) / curve(vignettingParams->amplitude * color[1] / Plane<2>(at));
-          }
-          for (const auto& [mask, own] : intensities) local = Lerp(mask(at), local, own);
-          return AddLuminanceNoise(color, noise, local);
+  ApplyMedianFilter(source, medianParams, [&](const auto& original) {
+    const auto addLuminanceNoise = [&](const auto& next) {
+      if (!vignettingParams && intensities.empty())  // the same everywhere, which is far quicker
+        return next(Pix::Kernel<F16>(Pix::Zip(original, luminanceNoise), [=](const auto& at) {
+          return AddLuminanceNoise(Plane<0>(at), Plane<1>(at) * gain, intensity);
         }));
-  };
-  if (!medianParams) return addNoise(source);
-  const auto median = ApplyMedianFilter(source, medianParams->radius);
-  if (medianParams->strength == 1) return addNoise(median);
-  addNoise(Pix::Kernel<F16>(Pix::Zip(source, median), [strength = medianParams->strength](const auto& at) {
-    const auto [color, smoothed] = at();
-    return Lerp(strength, color, smoothed);
-  }));
+      next(Pix::Kernel<F16>(Pix::Zip(original, luminanceNoise, vignetting), [=, &intensities](const auto& at) {
+        const Color color = Plane<0>(at);
+        F16 noise = Plane<1>(at) * gain, local = intensity;
+        if (vignettingParams) {
+          const FloatTable& curve = *noiseCurve;
+          noise = noise * curve(color[1]) / curve(vignettingParams->amplitude * color[1] / Plane<2>(at));
+        }
+        for (const auto& [mask, own] : intensities) local = Lerp(mask(at), local, own);
+        return AddLuminanceNoise(color, noise, local);
+      }));
+    };
+    addLuminanceNoise([&](const auto& noisy) {
+      if (!chrominanceParams && !saturation) return Pix::ProcessRegion(noisy, destination);
+      const auto inputs = Pix::Zip(MakeLink(noisy), Pix::Zip(chrominanceNoise));
+      const auto finished = Pix::Kernel<F16>(inputs, [=](const auto& at) {
+        Color color = Plane<0>(at);
+        if (chrominanceParams) color = AddChrominanceNoise(color, Plane<1>(at)(0), *chrominanceParams);
+        return saturation ? Desaturate(color, *saturation) : color;
+      });
+      Pix::ProcessRegion(finished, destination);
+    });
+  });
 }
 
 template <int Variant>
