@@ -55,7 +55,7 @@ std::shared_ptr<ORVImage> ComputePseudoBinary(const ORVImage& grayImage, Thresho
 template <int Variant>
 std::shared_ptr<const ORVImage> BlurImage(const ORVImage& image, const std::array<float, 2>& weights);
 
-// The sum of the squared differences between a picture and what a filter has made of it, in floats.
+// The sum of the squared differences between a picture and what a filter has made of it.
 template <int Variant>
 float ComputeImageL2Diff(const ORVImage& originalImage, const ORVImage& imageAfterConv);
 

@@ -12,7 +12,7 @@ namespace Orv::ColorLookup {
 
 namespace {
 
-using ColorRendering::ApplyToneCurve;
+using ColorRendering::ApplyProfileCurve;
 using ColorRendering::DecodeGamma;
 using ColorRendering::EncodeGamma;
 using Color = Pix::RGB<Pix::F16>;
@@ -42,8 +42,8 @@ void ApplyColorLookup_throws(const RenderingLUT& renderingLUT, std::int64_t star
     const auto cell = at();
     const Color old = GetColor(cell);
     const Color linear = DecodeGamma(kPerCode * old);
-    const Color there = ApplyToneCurve(first, first.matrix * linear);
-    const Color back = second.matrix * ApplyToneCurve(second, colors(there));
+    const Color there = ApplyProfileCurve(first, first.matrix * linear);
+    const Color back = second.matrix * ApplyProfileCurve(second, colors(there));
     return MakeCell(Lerp(amount, old, kWhite<> * EncodeGamma(Clamp(back, 0.f, 1.f))), cell[3]);
   });
 }

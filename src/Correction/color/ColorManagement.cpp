@@ -110,7 +110,7 @@ void ApplyHomeMadeColorSpaceTransform_throws(const RenderingLUT& renderingLUT, s
     const auto linear = ColorRendering::DecodeGamma(kPerCode * GetColor(cell));
     const auto color = ColorRendering::DrawToLuminance(transformData.luminanceWeights, compressionStrength,
                                                        transformData.matrix * linear);
-    return MakeCell(kWhite<> * ColorRendering::ApplyToneCurve(transformData, color), cell[3]);
+    return MakeCell(kWhite<> * ColorRendering::ApplyProfileCurve(transformData, color), cell[3]);
   });
 }
 

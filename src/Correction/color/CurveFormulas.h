@@ -83,8 +83,9 @@ Pix::RGB<B> DecodeGamma(const Pix::RGB<B>& color) {
   return PowRGB(color, 2.2f);
 }
 
+// The curve of a colour profile, channel by channel.
 template <class B>
-Pix::RGB<B> ApplyToneCurve(const ColorSpaceTransform::HomeMadeTransformData& transform, const Pix::RGB<B>& color) {
+Pix::RGB<B> ApplyProfileCurve(const ColorSpaceTransform::HomeMadeTransformData& transform, const Pix::RGB<B>& color) {
   return PerChannel(2047.f * color, FloatTable(transform.toneCurve.data(), 2047));
 }
 

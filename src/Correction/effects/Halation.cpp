@@ -86,7 +86,7 @@ void ApplyHalation_throws(const ORVImage& input, const Rect& inputRect, const Re
   // Lights as wide as the picture and all that a blur sees around it grow no further.
   const int radius = int(std::min<std::int64_t>(haloRadius >> levels, picture.GetWidth() + picture.GetHeight() + 4096));
 
-  // Wide halos take several runs, which all read the halved picture.
+  // Wide halos take several runs, which all read the halved picture. Halved once, it is quicker made again than kept.
   const auto halved = Pix::Toolbox::ReducePicture<kMeans>(levels, source, all);
   const auto small = levels > 1 && radius > kFarthestStep ? Pix::MakeLink(Pix::Keep(halved, picture)) : halved;
 

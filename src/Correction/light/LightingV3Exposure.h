@@ -41,7 +41,7 @@ struct RollOff {
   // The code that `Apply` takes to this one.
   F16 Remove(const F16& code) const {
     const F16 start = knee * gain, width = lastInput - knee, height = code - start;
-    // The root of a x^2 + b x + c: what `Apply` computes in terms of x - knee, multiplied by `width` and out.
+    // The root of a x^2 + b x + c: `Apply` solved for its code, without fractions.
     const F16 a = lastOutput - kWhite<>;
     const F16 b = (kWhite<> - start) * width - 2.f * knee * a - (lastInput - clipping) * height;
     const F16 c = -knee * ((kWhite<> - start) * width - a * knee) -

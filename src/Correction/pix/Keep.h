@@ -32,7 +32,7 @@ class KeptSourceExpr : Dumpable {
   void PreferredInputRegion(const Region& region) { source_->PreferredInputRegion(region); }
   // A run that needs more than there is registers again when it has been computed.
   void Init(const Request& request) {
-    for (const auto& plane : planes_) plane->Init(request);
+    for (const auto& plane : planes_) plane->Init(request);  // first: they refuse a picture without pixels
     Run& run = *request.run;
     if (call_.lock() != run.call) wanted_ = computed_ = {};
     call_ = run.call;

@@ -24,6 +24,7 @@ namespace Pix::Detail {
 //   Result                                        what it computes for a batch, for each plane
 //   void InitInput(const Region&, run)            in place of `Init`: what will be written
 //   void ProcessRow(x0, x1, y, target)            computes a row and stores it (Store.h)
+//   bool IsRead()                                 beside a sink (Run.h): whether its rows are kept for other nodes
 
 // A run of a graph, from its registration to its last row.
 struct Run {

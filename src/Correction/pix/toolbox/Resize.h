@@ -102,6 +102,7 @@ class ResizedRowsExpr : Dumpable {
       if (!(std::abs(position) < 1e9f)) throw Exception("An interpolated source is read without bounds.");
       return std::int64_t(std::floor(position));
     };
+    // With the right and the lower neighbour, and the end excluded.
     return {floor(r.x0, stepX_), floor(r.y0, stepY_), floor(r.x1 - 1, stepX_) + 2, floor(r.y1 - 1, stepY_) + 2};
   }
 
