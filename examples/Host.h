@@ -24,7 +24,7 @@
 // Red, green and blue side by side. The framework has no name for this layout.
 inline constexpr Orv::SampleLayout kInterleavedRGB{9};
 
-// An image of the valid rect's size.
+// An image whose memory reaches from (0, 0) to the end of the valid rect.
 inline ORVImage MakeImage(const Orv::Rect& validRect, Orv::SampleType type, Orv::SampleLayout layout) {
   ORVImage image;
   if (!ORVImage_Create(&image, validRect.GetSize(), type, layout, &validRect))
@@ -129,12 +129,13 @@ inline std::vector<std::uint8_t> ToBytes(const ORVImage& picture) {
 // A mask that holds value(x, y) inside its valid rect, or the same value everywhere.
 template <class Value>
 std::shared_ptr<Orv::RasterizedMask> MakeMask(const Orv::Rect& validRect, float outsideValue, const Value& value) {
-  const auto mask = std::make_shared<Orv::RasterizedMask>(outsideValue, MakeGrey(validRect, Orv::kSampleType32f));
+  const auto mask = std::make_shared<Orv::RasterizedMask>(
+      Orv::RasterizedMask{outsideValue, MakeGrey(validRect, Orv::kSampleType32f)});
   Fill(mask->image, [&](int x, int y, int) { return value(x, y); });
   return mask;
 }
 inline std::shared_ptr<Orv::RasterizedMask> MakeMask(float value) {
-  return std::make_shared<Orv::RasterizedMask>(value);
+  return std::make_shared<Orv::RasterizedMask>(Orv::RasterizedMask{value, {}});
 }
 
 // A table whose entry i is function(i). Calls that take a pointer get `table.BufferAs<T>()`.
@@ -183,5 +184,5 @@ inline std::shared_ptr<ConvertedImageData> MakeReference(const ORVImage& picture
       }
     }
   });
-  return std::make_shared<ConvertedImageData>(image, 0);
+  return std::make_shared<ConvertedImageData>(ConvertedImageData{image, 0});
 }

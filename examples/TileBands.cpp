@@ -2,12 +2,14 @@
 #include <functional>
 #include <stdexcept>
 
+#include "Emendo/HSL.h"
 #include "Emendo/VeyMirel.h"
 #include "LibVeyMirel/ColourConversion.h"
 #include "LibVeyMirel/PixelIterator.h"
 #include "LibVeyMirel/TileFill.h"
 #include "LibVeyMirel/TileViews.h"
 #include "Pictures.h"
+#include "TileHost.h"
 
 namespace {
 
@@ -42,17 +44,10 @@ Tile TakeBlur(const vbRect& rect, const vbTile& plane, int distance) {
   return blur;
 }
 
-// Brings out the structure of a photograph that holds red, green and blue, a byte each. Its colours stay.
-void BringOutStructure(std::vector<std::uint8_t>& photograph, const Orv::Size& size) {
-  // A tile of the photograph's own memory.
-  const vbRect all{0, 0, size.GetWidth(), size.GetHeight()};
-  vbTile* tile = nullptr;
-  vbCreateTileDescriptor(&all, vbSampleTypeFromType_v<std::uint8_t>, VB_CHANNELS_RGB, VB_BITMAPFORMAT_INTERLEAVED,
-                         &tile);
-  const Tile owner(tile);
-  tile->data = photograph.data();
-  vbTileSet rgb{.kind = VB_TILESET_TILE, .tile = *tile};
-
+// Brings out the structure of a photograph. Its colours stay.
+void BringOutStructure(const vbTile& photograph) {
+  const vbRect all{0, 0, photograph.width, photograph.height};
+  vbTileSet rgb{.kind = VB_TILESET_TILE, .tile = photograph};
   const Tile ycbcr = MakeFloats(all, VB_CHANNELS_YCBCR, VB_BITMAPFORMAT_INTERLEAVED);
   vbConvertRGBToYCbCr(&rgb, ycbcr.get());
 
@@ -69,11 +64,27 @@ void BringOutStructure(std::vector<std::uint8_t>& photograph, const Orv::Size& s
   vbConvertYCbCrToRGB(ycbcr.get(), &rgb);
 }
 
-const Picture picture("tile-bands", "VeyMirel.h", "more structure: two of four bands of brightness are strengthened",
-                      [](const ORVImage& input, ORVImage& output) {
-                        std::vector<std::uint8_t> photograph = ToBytes(input);
-                        BringOutStructure(photograph, input.GetSize());
-                        output = FromBytes(photograph, input.GetSize());
-                      });
+// The host's photograph: red, green and blue side by side, a byte each.
+void CorrectBytes(const ORVImage& input, ORVImage& output) {
+  std::vector<std::uint8_t> photograph = ToBytes(input);
+  const vbRect all{0, 0, input.GetWidth(), input.GetHeight()};
+  vbTile* tile = nullptr;
+  vbCreateTileDescriptor(&all, vbSampleTypeFromType_v<std::uint8_t>, VB_CHANNELS_RGB, VB_BITMAPFORMAT_INTERLEAVED,
+                         &tile);
+  const Tile owner(tile);
+  tile->data = photograph.data();
+  BringOutStructure(*tile);
+
+  // Corrections of pictures take tiles too.
+  ORVImage picture = FromTile(*tile);
+  Orv::HSL::ApplyHSLInHCYSpace_throws<2>(picture, picture.GetValidRect(), {.hue = 0, .chroma = 0.2f}, {}, {}, 2,
+                                         picture);
+  ToTile(picture, tile);
+  output = FromBytes(photograph, input.GetSize());
+}
+
+const Picture picture("tile-bands", "VeyMirel.h",
+                      "more structure, two of four bands of brightness are strengthened, and more colour",
+                      CorrectBytes);
 
 }  // namespace

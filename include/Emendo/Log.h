@@ -6,7 +6,7 @@
 
 namespace Orv {
 
-// One record in the host's log, under the name by which hosts know the library, formatted as by printf.
+// One record in the host's log, under the name by which hosts know the library there, formatted as by printf.
 [[gnu::format(printf, 2, 3)]] inline void LogCorrectionEngine(int level, const char* format, ...) {
   std::va_list arguments;
   va_start(arguments, format);

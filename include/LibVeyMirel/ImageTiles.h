@@ -110,7 +110,8 @@ inline vbChannelDetails GetVbChannelDetails(SampleLayout layout) {
   return {};
 }
 
-// A rectangle of an image as a tile that shares its samples.
+// A rectangle of an image as a tile that shares its samples, which have 8 or 16 bits. The tile calls those of 16 bits
+// unsigned: don't convert the codes of pictures, which end at 32767, by way of it.
 inline vbTile CreateTileForBuffer(const ORVImage& image, const Rect& rect) {
   vbTile tile =
       vbDetail::DescribeSamples(image, rect, "Orv::VeyMirel::`anonymous-namespace'::CreateTileForBufferHelper");

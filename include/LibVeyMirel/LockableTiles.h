@@ -111,7 +111,8 @@ inline vbError vbUnlockTile(const vbTile* tile) {
   return VB_ERROR_NONE;
 }
 
-// Turns a tile to memory of the caller's: set `memory` to its address.
+// For a record without memory of its own, which it would lose: its samples are the caller's, at the address in
+// `memory`.
 inline vbError vbSetExternalMemoryHooks(vbTile* tile) {
   tile->hooks = vbExternalMemoryHooks;
   return VB_ERROR_NONE;

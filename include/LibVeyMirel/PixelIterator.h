@@ -60,7 +60,7 @@ inline void vbIteratorUpdateAddress(vbDetail::Cursor* it) {
   it->current = vbDetail::AddressOf(*it, vbDetail::Nearest(it->x, x, width), vbDetail::Nearest(it->y, y, height));
 }
 
-// These don't look where the tile ends. Steps change the address alone.
+// These stay in the tile, and don't look where it ends. Steps change the address alone.
 inline void vbIteratorSetPosition(vbDetail::Cursor* it, std::int32_t x, std::int32_t y) {
   it->x = x;
   it->y = y;
@@ -73,6 +73,33 @@ inline void vbIteratorStepRight(vbDetail::Cursor* it) { it->current += it->pixel
 inline void vbIteratorStepLeft(vbDetail::Cursor* it) { it->current -= it->pixelStride; }
 inline void vbIteratorStepDown(vbDetail::Cursor* it) { it->current += it->rowStride; }
 inline void vbIteratorStepUp(vbDetail::Cursor* it) { it->current -= it->rowStride; }
+
+}  // namespace vbCommon
+
+namespace vbDetail {
+
+// Each kind of iterators has its vbIteratorMoveTo, which finds the tile.
+void MoveBy(auto* it, std::int32_t dx, std::int32_t dy) {
+  const bool wasInside = it->current && IsInside(it->tileRect, it->x, it->y);
+  it->x += dx;
+  it->y += dy;
+  if (wasInside && IsInside(it->tileRect, it->x, it->y))
+    it->current += std::int64_t{dx} * it->pixelStride + std::int64_t{dy} * it->rowStride;
+  else
+    vbIteratorMoveTo(it, it->x, it->y);
+}
+
+}  // namespace vbDetail
+
+inline namespace vbCommon {
+
+// Moves go on in the next tile of a grid. They keep the position, also where no tile holds it: there they stand on the
+// nearest pixel.
+void vbIteratorMoveRightBy(auto* it, std::int32_t n) { vbDetail::MoveBy(it, n, 0); }
+void vbIteratorMoveRight(auto* it) { vbDetail::MoveBy(it, 1, 0); }
+void vbIteratorMoveLeft(auto* it) { vbDetail::MoveBy(it, -1, 0); }
+void vbIteratorMoveDown(auto* it) { vbDetail::MoveBy(it, 0, 1); }
+void vbIteratorMoveUp(auto* it) { vbDetail::MoveBy(it, 0, -1); }
 
 }  // namespace vbCommon
 
@@ -124,7 +151,6 @@ inline void vbIteratorUpdateTile(vbPixelIterator* it) {
   it->y = y;
 }
 
-// Moves keep the position, also where no tile holds it: there they stand on the nearest pixel of the last tile.
 inline void vbIteratorMoveTo(vbPixelIterator* it, std::int32_t x, std::int32_t y) {
   it->x = x;
   it->y = y;
@@ -132,31 +158,11 @@ inline void vbIteratorMoveTo(vbPixelIterator* it, std::int32_t x, std::int32_t y
   vbIteratorUpdateAddress(it);
 }
 
-namespace vbDetail {
-
-inline void MoveBy(vbPixelIterator* it, std::int32_t dx, std::int32_t dy) {
-  const bool wasInside = IsInside(it->tileRect, it->x, it->y);
-  it->x += dx;
-  it->y += dy;
-  if (wasInside && IsInside(it->tileRect, it->x, it->y))
-    it->current += std::int64_t{dx} * it->pixelStride + std::int64_t{dy} * it->rowStride;
-  else
-    vbIteratorMoveTo(it, it->x, it->y);
-}
-
-}  // namespace vbDetail
-
-inline void vbIteratorMoveRightBy(vbPixelIterator* it, std::int32_t n) { vbDetail::MoveBy(it, n, 0); }
-inline void vbIteratorMoveRight(vbPixelIterator* it) { vbDetail::MoveBy(it, 1, 0); }
-inline void vbIteratorMoveLeft(vbPixelIterator* it) { vbDetail::MoveBy(it, -1, 0); }
-inline void vbIteratorMoveDown(vbPixelIterator* it) { vbDetail::MoveBy(it, 0, 1); }
-inline void vbIteratorMoveUp(vbPixelIterator* it) { vbDetail::MoveBy(it, 0, -1); }
-
 // Lockable tiles stay locked while an iterator is in them:
 //
 //   vbPixelIterator it;
-//   vbIteratorBeginWrite(&tile, &it);
-//   vbIteratorSetPosition(&it, x, y);
+//   vbIteratorBeginGrid(&it, &grid, VB_ACCESS_WRITE);
+//   vbIteratorMoveTo(&it, x, y);
 //
 // When it can't go on, it keeps the error and stays on a pixel of its own: who follows it need not ask at every pixel.
 namespace lockable {
@@ -306,6 +312,12 @@ inline vbError vbIteratorUpdateTile(vbPixelIterator* it) {
   if (error) return vbIteratorFail(it, error);
   vbDetail::LockGrid(it, index);
   return vbIteratorSwitchTile(it, &grid.tiles[index]);
+}
+
+inline void vbIteratorMoveTo(vbPixelIterator* it, std::int32_t x, std::int32_t y) {
+  it->x = x;
+  it->y = y;
+  vbIteratorUpdateTile(it);
 }
 
 // Turn to a tile or a grid, and lock the first pixel.

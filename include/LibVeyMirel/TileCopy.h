@@ -7,7 +7,10 @@
 // Copies rectangles from tile to tile, whatever the types of their samples and the order of their channels.
 //
 // The pixel (x, y) of the source goes to (x + dx, y + dy). Where a copy asks for a rectangle, null stands for all of
-// the source. What is read and what is written must not overlap.
+// the source. What is read and what is written must not overlap. Both tiles are of one kind, plain or lockable.
+//
+// Codes of 8 bits become the upper half of those of 16: white is 65280 then. As floats, codes go from 0 to 1. YCbCr
+// stays YCbCr: ColourConversion.h makes colours of it.
 
 namespace vey::mirel {
 

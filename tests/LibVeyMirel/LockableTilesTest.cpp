@@ -348,12 +348,12 @@ TEST(TileGrids, HaveColumnsAndRowsOfAnySize) {
   vbPixelIterator it;
   const auto sample = [&] { return int(vbIteratorGetSample<std::uint8_t>(&it, 0)); };
   ASSERT_EQ(vbInitTileSetIterator(&it, &set, VB_ACCESS_READ, VB_LOCKPOLICY_NONE), VB_ERROR_NONE);
-  for (const auto& [x, y, expected] : {std::tuple(13, 22, 33), {12, 22, 32}, {10, 24, 50}}) {
-    it.x = x;
-    it.y = y;
-    EXPECT_EQ(vbIteratorUpdateTile(&it), VB_ERROR_NONE);
-    EXPECT_EQ(sample(), expected);
-  }
+  vbIteratorMoveTo(&it, 13, 21);
+  vbIteratorMoveDown(&it);
+  EXPECT_EQ(sample(), 33);
+  vbIteratorMoveLeft(&it);
+  EXPECT_EQ(sample(), 32);
+  vbIteratorSetPosition(&it, 10, 24);
   vbIteratorStepUp(&it);
   vbIteratorStepRight(&it);
   vbIteratorStepRightBy(&it, 1);

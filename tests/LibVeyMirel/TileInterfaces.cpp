@@ -71,7 +71,7 @@ namespace {
 
   vbIteratorSetSample<float>(&it, it.colourOffset[0], vbIteratorGetSample<float>(&it, it.plainOffset[0]));
   for (const auto step : {vbIteratorStepRight, vbIteratorStepLeft, vbIteratorStepDown, vbIteratorStepUp}) step(&it);
-  for (const auto move : {vbIteratorMoveRight, vbIteratorMoveLeft, vbIteratorMoveDown, vbIteratorMoveUp}) move(&it);
+  vbIteratorMoveRight(&it), vbIteratorMoveLeft(&it), vbIteratorMoveDown(&it), vbIteratorMoveUp(&it);
   vbIteratorSetPosition(&it, 1, 2), vbIteratorMoveTo(&it, 1, 2);
   vbIteratorStepRightBy(&it, 3), vbIteratorMoveRightBy(&it, 3);
   vbIteratorUpdateTile(&it), vbIteratorUpdateAddress(&it);
@@ -132,7 +132,7 @@ namespace {
   vbSetAllocatorHooks(&vbDefaultAllocatorHooks, nullptr);
   vbTranslateTileGrid(1, 2, grid);
 
-  vbInitPixelIterator(&it, VB_LOCKPOLICY_GRID);
+  vbInitPixelIterator(&it, VB_LOCKPOLICY_GRID), vbIteratorMoveTo(&it, 1, 2), vbIteratorMoveRight(&it);
   vbInitTileIterator(&it, tile, VB_ACCESS_READ, VB_LOCKPOLICY_NONE);
   vbInitTileReadIterator(&it, tile, VB_LOCKPOLICY_NONE);
   vbInitGridIterator(&it, grid, VB_ACCESS_READ, VB_LOCKPOLICY_TILEROW);

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Host.h"
+#include "LibVeyMirel/TileCopy.h"
+
+// What hosts write whose pictures are tiles, for you to take over: pictures for the corrections, and back.
+
+// The colours of a tile, at the same place. Pictures have codes from 0 to 32767, which no tile has.
+inline ORVImage FromTile(const vey::mirel::vbTile& tile) {
+  using namespace vey::mirel;
+  vbTile* floats = nullptr;
+  if (vbCopyTileRectToNewTile(&tile, nullptr, vbSampleTypeFromType_v<float>, VB_CHANNELS_RGB, VB_BITMAPFORMAT_PLANAR,
+                              &floats))
+    throw std::runtime_error("This tile has no colours");
+  const vbTilePointer<vbTile> owner(floats);
+  ORVImage picture = MakeColour({tile.x, tile.y, tile.width, tile.height});
+  const float* value = static_cast<const float*>(floats->data);
+  Fill(picture, [&](int, int, int) { return *value++ * 32767 + 0.5f; });
+  return picture;
+}
+
+// Into what the tile has of the picture.
+inline void ToTile(const ORVImage& picture, vey::mirel::vbTile* tile) {
+  using namespace vey::mirel;
+  const Orv::Rect valid = picture.GetValidRect();
+  const vbRect rect{valid.GetLeft(), valid.GetTop(), valid.GetWidth(), valid.GetHeight()};
+  vbTile* codes = nullptr;
+  if (vbCreateTile(&rect, vbSampleTypeFromType_v<std::uint16_t>, VB_CHANNELS_RGB, VB_BITMAPFORMAT_PLANAR, &codes))
+    throw std::runtime_error("No memory for a tile");
+  const vbTilePointer<vbTile> owner(codes);
+  auto* code = static_cast<std::uint16_t*>(codes->data);
+  ForEachSample(picture, [&](const auto& sample, int, int, int) {
+    const int positive = std::max(int(sample), 0);
+    *code++ = std::uint16_t(2 * positive + positive / 16384);  // 32767 becomes 65535
+  });
+  if (vbCopyTileRect(codes, nullptr, 0, 0, tile)) throw std::runtime_error("This tile takes no colours");
+}
