@@ -66,12 +66,12 @@ TEST(Rasterize, FallsAroundTheCentreOfARadialGradient) {
   EXPECT_NEAR(mask(40, 20), 0.5, 1e-3);
   EXPECT_NEAR(mask(30, 0), 1 / 9., 1e-3);
 
-  round.transform = {0.5f, 0, 0, 1};  // twice as wide
+  round.transform = {0.3f, 0.4f, -0.8f, 0.6f};  // twice as long along (3, 4)
   round.exponent = 2.f;
   mask = Paint(0, {round});
-  EXPECT_NEAR(mask(50, 20), 0.5, 1e-3);
-  EXPECT_NEAR(mask(30, 30), 0.5, 1e-3);
-  EXPECT_NEAR(mask(30, 0), 1 / 65., 1e-3);
+  EXPECT_NEAR(mask(42, 36), 0.5, 1e-3);
+  EXPECT_NEAR(mask(38, 14), 0.5, 1e-3);
+  EXPECT_NEAR(mask(46, 8), 1 / 65., 1e-3);
 
   round.extent = 12;
   mask = Paint(0, {round});

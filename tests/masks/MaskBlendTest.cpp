@@ -66,6 +66,7 @@ constexpr struct {
     {kHardLight, {{23795, 10987, 32000}, {0, 32767, 0}}},
     {kRelighten, {{22491, 10987, 32000}, {0, 21435, 0}}},
 };
+constexpr Orv::BlendingMode kNoMode{Orv::kBlendingModeNames.size()};
 
 template <class T>
 void BlendsInEveryMode(Orv::SampleLayout layout, Orv::SampleLayout processedLayout) {
@@ -222,8 +223,7 @@ TEST(MaskBlend, RefusesBeforeItWrites) {
       {planar, otherAlpha, kRect, kNormal, mask, "BlendApplier: processed image must have RGBA_Interlaced layout"},
       {planar, withAlpha, kRect, kNormal, mask, "Incompatible sample layout."},
       {planar, narrower, kWider, kNormal, mask, "Rect=(0, 0, 21, 2) is not included in valid rect=(0, 0, 19, 2)."},
-      {planar, planar, kRect, Orv::BlendingMode(18), nullptr,
-       "SwitchHelper::Expander: Unsupported Value : . If you see"},
+      {planar, planar, kRect, kNoMode, nullptr, "SwitchHelper::Expander: Unsupported Value : . If you see"},
       {planar, planar, kRect, kNormal, nullptr, "Missing mask."},
   };
   for (const auto& c : cases)
@@ -262,7 +262,7 @@ TEST(BlendingMode, HasAName) {
   const std::vector<std::string> names = Orv::GetBlendingModeNames();
   ASSERT_EQ(names.size(), std::size(kModes));
   EXPECT_EQ(fmt::format("{} {} {} {}", kScreen2, kHue, kColor, kRelighten), "Screen2 Hue Color Relighten");
-  EXPECT_EQ(fmt::format("{}{}", Orv::BlendingMode(18), Orv::BlendingMode(-1)), "");
+  EXPECT_EQ(fmt::format("{}{}", kNoMode, Orv::BlendingMode(-1)), "");
   EXPECT_EQ(names[17], "Relighten");
 }
 

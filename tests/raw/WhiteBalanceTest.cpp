@@ -155,22 +155,22 @@ TEST(RecoverHighlights, KeepsADamagedCellFromOtherPixels) {
 }
 
 TEST(RecoverHighlights, ScalesRedAndBlueByTheGainMap) {
+  constexpr Orv::Rect all(-2, 1, 21, 11);
   Orv::GainMap map;
-  ASSERT_TRUE(map.Init(2, 2, {0, 0, 41, 21}, {0, 0}));
+  ASSERT_TRUE(map.Init(2, 2, {10, 20, 41, 21}, {14, 18}));  // lies on the picture, which is half as large
   map.gains = {1, 2, 1, 2, 9, 9, 9, 9, 1, 1, 3, 3};
   Recovery correct;
   correct.recover = false, correct.scales = {1, 1, 1}, correct.scaleLevel = 1, correct.gainMap = &map;
-  ORVImage picture = MakeColour({0, 0, 21, 11});
+  ORVImage picture = MakeColour(all);
   Fill(picture, [](int, int, int) { return 1000; });
-  correct(picture, {0, 0, 21, 11}, picture);
+  correct(picture, all, picture);
   ForEachSample(picture, [](auto code, int x, int y, int channel) {
-    ASSERT_NEAR(code, channel == 0 ? 1000 + 50 * x : channel == 1 ? 1000 : 1000 + 200 * y, 0.51);
+    ASSERT_NEAR(code, channel == 0 ? 1000 + 50 * (x + 2) : channel == 1 ? 1000 : 1000 + 200 * (y - 1), 0.51);
   });
 
-  ORVImage scaled = MakeColour({0, 0, 21, 11});
-  RecoverHighlightsAndApplyWBScales_LinearRGB_throws<2>(picture, 0, {0, 0, 21, 11}, 2, 2, 2, 32767, false,
-                                                        correct.hueMap, {}, {}, {}, nullptr, true, {0, 0.5001f, 0},
-                                                        scaled);
+  ORVImage scaled = MakeColour(all);
+  RecoverHighlightsAndApplyWBScales_LinearRGB_throws<2>(picture, 0, all, 2, 2, 2, 32767, false, correct.hueMap, {}, {},
+                                                        {}, nullptr, true, {0, 0.5001f, 0}, scaled);
   EXPECT_EQ(At<short>(scaled, 3, 3, 1), 1000);  // rounded in between
 }
 
