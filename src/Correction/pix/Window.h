@@ -127,21 +127,18 @@ struct Pixels {
   const Window& window;
   std::int64_t column, row;
 
-  // The input at the kernel's own pixels, or dx columns and dy rows beside them: a batch, a tuple of them for
-  // several planes, or a group for interleaved components.
-  auto operator()(int dx = 0, int dy = 0) const
+  // The input at the kernel's own pixels: a batch, a tuple of them for several planes, or a group for interleaved
+  // components.
+  auto operator()() const { return Load(0, 0); }
+  // The same dx columns and dy rows beside them.
+  auto operator()(int dx, int dy = 0) const
       __attribute__((diagnose_if(dx < -kReach.left || dx > kReach.right || dy < -kReach.top || dy > kReach.bottom,
                                  "a kernel reads no further than its margin: Kernel<F16, {.margin = MarginH<1>}>",
                                  "error"))) {
-    // Loops are seen through once they are unrolled.
     const bool isBeyond = dx < -kReach.left || dx > kReach.right || dy < -kReach.top || dy > kReach.bottom;
-    if (__builtin_constant_p(isBeyond) && isBeyond) ReadsBeyondMargin();
-    assert(-kReach.left <= dx && dx <= kReach.right && -kReach.top <= dy && dy <= kReach.bottom &&
-           "A kernel reads no further than its margin.");
-    if constexpr (plane < 0)
-      return window.template Load<B>(column + dx, dy);
-    else
-      return window.template LoadPlane<B, plane>(column + dx, dy);
+    if (__builtin_constant_p(isBeyond) && isBeyond) ReadsBeyondMargin();  // in a loop that was unrolled
+    assert(!isBeyond && "A kernel reads no further than its margin.");
+    return Load(dx, dy);
   }
 
   // The sum of each pixel's codes, where 2 x 2 or 4 x 4 of them form one.
@@ -172,6 +169,14 @@ struct Pixels {
   template <int p>
   Pixels<B, Window, kReach, p> Plane() const {
     return {window, column, row};
+  }
+
+ private:
+  auto Load(int dx, int dy) const {
+    if constexpr (plane < 0)
+      return window.template Load<B>(column + dx, dy);
+    else
+      return window.template LoadPlane<B, plane>(column + dx, dy);
   }
 };
 
