@@ -116,7 +116,8 @@ struct ListWindow {
   }
 };
 
-[[gnu::error("a kernel reads no further than its margin")]] void ReadsBeyondMargin();
+// Where the compiler keeps a call of it, it reports an error; but only if the call can't throw.
+[[gnu::error("a kernel reads no further than its margin")]] void ReadsBeyondMargin() noexcept;
 
 // What a kernel function gets: the batch of input pixels that starts at a column, and those around it.
 template <class B, class Window, Margin kReach = Margin{}, int plane = -1>
