@@ -290,7 +290,7 @@ inline vbError vbInitTileSetIterator(vbPixelIterator* it, const vbTileSet* set, 
 // Lock the tile, and go to the position or to the nearest pixel.
 inline vbError vbIteratorLockTile(vbPixelIterator* it) {
   if (it->tile != &it->dummyTile) {
-    if (!it->tileLock.Holds(it->tile))
+    if (!it->tileLock.Holds(it->tile) || !it->tile->data)  // the record may have become another tile
       if (const vbError error = it->tileLock.Lock({it->tile, 1}, it->accessMode)) return vbIteratorFail(it, error);
     it->base = it->tile->data;
   }

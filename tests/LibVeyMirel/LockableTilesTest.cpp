@@ -263,6 +263,16 @@ TEST_F(TileMemory, MayBeTheCallers) {
   vbSetExternalMemoryHooks(&tile);
   tile.memory = reinterpret_cast<std::intptr_t>(samples);
   EXPECT_EQ(Get<std::uint16_t>(tile, 1, 1), 4);
+  // A record may become another tile while an iterator is in it.
+  vbTile view;
+  vbPixelIterator it;
+  for (const int y : {0, 1}) {
+    const vbRect row{0, y, 2, 1};
+    vbGetSubTile(&tile, &row, &view);
+    EXPECT_EQ(vbIteratorBeginRead(&view, &it), VB_ERROR_NONE);
+    ASSERT_TRUE(it.current);
+    EXPECT_EQ(vbIteratorGetSample<std::uint16_t>(&it, 0), 1 + 2 * y);
+  }
   EXPECT_EQ(vbReleaseTileMemory(&tile), VB_ERROR_NONE);
   EXPECT_EQ(samples[3], 4);
   EXPECT_EQ(vbClearTile(&tile), VB_ERROR_NONE);
