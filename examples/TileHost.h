@@ -5,7 +5,8 @@
 
 // What hosts write whose pictures are tiles, for you to take over: pictures for the corrections, and back.
 
-// The colours of a tile, at the same place. Pictures have codes from 0 to 32767, which no tile has.
+// The colours of a tile of RGB, with alpha or without, or of grey, at the same place. Pictures have codes from 0 to
+// 32767, which no tile has.
 inline ORVImage FromTile(const vey::mirel::vbTile& tile) {
   using namespace vey::mirel;
   vbTile* floats = nullptr;
@@ -19,7 +20,7 @@ inline ORVImage FromTile(const vey::mirel::vbTile& tile) {
   return picture;
 }
 
-// Into what the tile has of the picture.
+// Into what the tile has of the picture. Alpha stays.
 inline void ToTile(const ORVImage& picture, vey::mirel::vbTile* tile) {
   using namespace vey::mirel;
   const Orv::Rect valid = picture.GetValidRect();
@@ -33,5 +34,8 @@ inline void ToTile(const ORVImage& picture, vey::mirel::vbTile* tile) {
     const int positive = std::max(int(sample), 0);
     *code++ = std::uint16_t(2 * positive + positive / 16384);  // 32767 becomes 65535
   });
-  if (vbCopyTileRect(codes, nullptr, 0, 0, tile)) throw std::runtime_error("This tile takes no colours");
+  vbTile colours = *tile;
+  if (tile->channelDetails == VB_CHANNELS_RGBA) colours.channelDetails = VB_CHANNELS_RGB;
+  if (tile->channelDetails == VB_CHANNELS_BGRA) colours.channelDetails = VB_CHANNELS_BGR;
+  if (vbCopyTileRect(codes, nullptr, 0, 0, &colours)) throw std::runtime_error("This tile takes no colours");
 }
