@@ -2,8 +2,8 @@
 
 #include "LibVeyMirel/TileCopy.h"
 
-// Converts plain tiles between RGB, in codes of 8 or 16 bits, and YCbCr, in floats from 0 to 1 or in codes of 32 bits.
-// Cb and Cr of greys lie in the middle of the range. A tile becomes a set with
+// Converts plain tiles between RGB, in codes of 8 or 16 bits, and YCbCr, in floats from 0 to 1 or in signed integers of
+// 32 bits, which keep the range of the codes. Cb and Cr of greys lie in its middle. A tile becomes a set with
 //
 //   vbTileSet rgb{.kind = VB_TILESET_TILE, .tile = *tile};
 

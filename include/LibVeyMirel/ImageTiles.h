@@ -81,7 +81,8 @@ inline vbTile* CreateTileRGB(const Orv::Rect& rect, vbBitmapFormat format, vbSam
   return tile;
 }
 
-// The colours of an image in planes of floats, for the caller to free. None when there is no memory.
+// The colours of an image as YCbCr in planes of floats, for the caller to free. None when there is no memory. White is
+// the highest code of 8 or 16 bits: pictures, whose codes end at 32767, come out half as bright.
 inline void doCreateYCbCrTile(const ORVImage& image, const Orv::Rect& rect, vbTile** ycbcrTile) {
   const std::string function = "vey::mirel::doCreateYCbCrTile";
   *ycbcrTile = nullptr;

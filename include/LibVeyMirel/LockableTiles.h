@@ -9,6 +9,9 @@
 
 // Lockable tiles: their memory is reached through hooks, and their samples have an address only while the tile is
 // locked. The first lock maps the memory, the last unlock gives it back.
+//
+// A tile counts its locks, so that only one thread at a time may use it, even to read. Threads that share samples need
+// a view each (TileViews.h).
 
 namespace vey::mirel::lockable {
 
@@ -19,7 +22,8 @@ using enum vbError;
 using enum vbChannelDetails;
 using enum vbBitmapFormat;
 
-// A block stands for memory; it need not be an address. Hooks return a vbError; with one, they have stored nothing.
+// A block stands for memory; it need not be an address. It may be mapped several times at once, and keeps its address
+// until the last unmap. Hooks return a vbError; with one, they have stored nothing.
 struct vbAllocatorHooks {
   std::int32_t (*allocate)(std::int64_t size, void* userData, std::intptr_t* block, std::uint64_t alignment) = nullptr;
   std::int32_t (*release)(std::intptr_t block) = nullptr;
@@ -273,7 +277,8 @@ inline vbError vbCheckTileGrid(const vbTileGrid* grid) {
     }
   if (grid->layout == VB_GRIDLAYOUT_NONE) return VB_ERROR_NO_GRID;
   if (grid->layout != VB_GRIDLAYOUT_DERIVED && grid->layout != VB_GRIDLAYOUT_REGULAR) return VB_ERROR_NONE;
-  // The first and last of derived grids may be cut, and the last of regular ones. The others have one size.
+  // The first and last of derived grids may be cut, and the last of regular ones. The others have one size. As callers
+  // know it, those that differ in width or height alone pass.
   const int inner = grid->layout == VB_GRIDLAYOUT_DERIVED;
   for (int row = inner; row < grid->rows - 1; ++row)
     for (int column = inner; column < grid->columns - 1; ++column)

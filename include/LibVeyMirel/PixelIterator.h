@@ -93,8 +93,8 @@ void MoveBy(auto* it, std::int32_t dx, std::int32_t dy) {
 
 inline namespace vbCommon {
 
-// Moves go on in the next tile of a grid. They keep the position, also where no tile holds it: there they stand on the
-// nearest pixel.
+// Moves go on in the next tile of a grid. They keep the position, also where no tile holds it: there plain iterators
+// stand on the nearest pixel of the tile that they are in, and lockable ones on that of the grid.
 void vbIteratorMoveRightBy(auto* it, std::int32_t n) { vbDetail::MoveBy(it, n, 0); }
 void vbIteratorMoveRight(auto* it) { vbDetail::MoveBy(it, 1, 0); }
 void vbIteratorMoveLeft(auto* it) { vbDetail::MoveBy(it, -1, 0); }
@@ -158,7 +158,8 @@ inline void vbIteratorMoveTo(vbPixelIterator* it, std::int32_t x, std::int32_t y
   vbIteratorUpdateAddress(it);
 }
 
-// Lockable tiles stay locked while an iterator is in them:
+// Lockable tiles stay locked while an iterator is in them. It ends before they do, or leaves them by
+// vbReleasePixelIterator:
 //
 //   vbPixelIterator it;
 //   vbIteratorBeginGrid(&it, &grid, VB_ACCESS_WRITE);

@@ -31,7 +31,7 @@ template <std::floating_point T>
 T Product(T a, T b) {
   T product = a * b;
 #if defined(__GNUC__) && !defined(__clang__)
-  asm("" : "+x"(product));  // others fuse only what stands in one expression
+  asm("" : "+x"(product));  // others fuse only what stands in one expression, unless they are told otherwise
 #endif
   return product;
 }
