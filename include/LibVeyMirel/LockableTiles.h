@@ -196,14 +196,14 @@ inline vbError vbUnlockTileGrid(const vbTileGrid* grid) {
   return last;
 }
 
-// For all tiles that are created without hooks of their own from now on.
+// For all tiles that are created without hooks of their own from now on. No other thread may create any meanwhile.
 inline void vbSetAllocatorHooks(const vbAllocatorHooks* hooks, void* userData) {
   vbDetail::libraryHooks = *hooks;
   vbDetail::libraryUserData = userData;
 }
 
 // A tile with memory of its own, which may hold anything, for the caller to free. Its rows start at multiples of the
-// alignment.
+// alignment, which is a power of two for the default hooks.
 inline vbError vbCreateTileWithHooks(const vbRect* rect, vbSampleType type, vbChannelDetails details,
                                      std::int32_t format, vbTile** result, const vbAllocatorHooks* hooks,
                                      void* userData, std::uint64_t alignment) {

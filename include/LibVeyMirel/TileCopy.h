@@ -16,13 +16,15 @@ namespace vey::mirel {
 
 inline namespace vbCommon {
 
-// What a copy converts: red, green and blue, wherever the tiles have them, their mean, or so many samples in the order
-// in which they are stored.
-inline constexpr int kColours = 0, kMean = 1;
+// How many samples of each pixel a copy converts, in the order in which they are stored. 1 stands for the mean of red,
+// green and blue, and kColours for these three, wherever the tiles have them.
+inline constexpr int kColours = 0;
 
 }  // namespace vbCommon
 
 namespace vbDetail {
+
+inline constexpr int kMean = 1;
 
 // Two rectangles in memory, whose pixels belong together.
 struct PixelPairs {
@@ -147,7 +149,7 @@ vbError vbCopyTileRect(const Tile* source, const vbRect* rect, std::int32_t dx, 
     return vbSelectCopyConvertKernel<kColours>(source, &part, dx, dy, destination);
   if (details != VB_CHANNELS_GREY && channels != vbGetChannelCount(source->channelDetails))
     return VB_ERROR_UNKNOWN_CHANNELS;
-  return channels == 1   ? vbSelectCopyConvertKernel<kMean>(source, &part, dx, dy, destination)
+  return channels == 1   ? vbSelectCopyConvertKernel<1>(source, &part, dx, dy, destination)
          : channels == 2 ? vbSelectCopyConvertKernel<2>(source, &part, dx, dy, destination)
          : channels == 3 ? vbSelectCopyConvertKernel<3>(source, &part, dx, dy, destination)
          : channels == 4 ? vbSelectCopyConvertKernel<4>(source, &part, dx, dy, destination)
