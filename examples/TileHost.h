@@ -29,10 +29,14 @@ inline void ToTile(const ORVImage& picture, vey::mirel::vbTile* tile) {
   if (vbCreateTile(&rect, vbSampleTypeFromType_v<std::uint16_t>, VB_CHANNELS_RGB, VB_BITMAPFORMAT_PLANAR, &codes))
     throw std::runtime_error("No memory for a tile");
   const vbTilePointer<vbTile> owner(codes);
+  const bool hasBytes = tile->sampleType == vbSampleTypeFromType_v<std::uint8_t>;
   auto* code = static_cast<std::uint16_t*>(codes->data);
   ForEachSample(picture, [&](const auto& sample, int, int, int) {
     const int positive = std::max(int(sample), 0);
-    *code++ = std::uint16_t(2 * positive + positive / 16384);  // 32767 becomes 65535
+    if (hasBytes)
+      *code++ = std::uint16_t((positive * 255 + 16383) / 32767 * 256);  // copies would drop the fraction
+    else
+      *code++ = std::uint16_t(2 * positive + positive / 16384);  // 32767 becomes 65535
   });
   vbTile colours = *tile;
   if (tile->channelDetails == VB_CHANNELS_RGBA) colours.channelDetails = VB_CHANNELS_RGB;
