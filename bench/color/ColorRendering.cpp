@@ -15,9 +15,7 @@ constexpr auto kRGB = Orv::kSampleLayoutRGB_Planar;
 constexpr Matrix33<float> kMatrix{{0.8f, 0.15f, 0.05f, 0.1f, 0.8f, 0.1f, 0.02f, 0.08f, 0.9f}};
 
 Lut MakeCurve(float gamma) {
-  Lut lut(Orv::kSampleType32f, 32769, Lut::kLutInitZero);
-  for (int i = 0; i < 32769; ++i) lut.BufferAs<float>()[i] = 32767 * std::pow(float(std::min(i, 32767)) / 32767, gamma);
-  return lut;
+  return MakeTable<float>(32769, [=](int i) { return 32767 * std::pow(float(std::min(i, 32767)) / 32767, gamma); });
 }
 
 const Bench pictures[] = {

@@ -10,18 +10,11 @@ namespace {
 constexpr auto kCodes = Orv::kSampleType16s;
 constexpr auto kColours = Orv::kSampleLayoutRGB_Planar, kMosaic = Orv::kSampleLayoutY;
 
-template <class Value>
-Orv::Lut Table(unsigned size, const Value& value) {
-  Orv::Lut table(Orv::kSampleType32f, size, Orv::Lut::kLutInitZero);
-  for (unsigned i = 0; i < size; ++i) table.BufferAs<float>()[i] = value(float(i));
-  return table;
-}
-
 // Brightens the corners by two stops.
 void CorrectVignetting(const ORVImage& input, const Orv::Rect& rect, bool linear, ORVImage& output) {
-  static const Orv::Lut amplification = Table(1025, [](float i) { return 1 + 3 * (i / 1023) * (i / 1023); }),
-                        ceiling = Table(129, [](float) { return 4.f; }),
-                        tone = Table(32769, [](float i) { return 32767 * std::pow(i / 32768, 0.9f); });
+  static const Orv::Lut amplification = MakeTable<float>(1025, [](float i) { return 1 + 3 * (i / 1023) * (i / 1023); }),
+                        ceiling = MakeTable<float>(129, [](float) { return 4.f; }),
+                        tone = MakeTable<float>(32769, [](float i) { return 32767 * std::pow(i / 32768, 0.9f); });
   Orv::Vignetting::CorrectVignetting_throws<2>(input, amplification, ceiling, {3000, 2000}, 3606, linear, tone, tone,
                                                rect, output);
 }

@@ -15,9 +15,7 @@ constexpr int kCell = 64;  // pixels along a side
 HueMapParameters MakeHueMap(const Orv::Size& picture) {
   const Orv::Size size(picture.GetWidth() / kCell + 1, picture.GetHeight() / kCell + 1);
   const auto plane = [&](float code) {
-    Orv::Lut lut(Orv::kSampleType32f, unsigned(size.GetWidth() * size.GetHeight()), Orv::Lut::kLutInitZero);
-    for (unsigned i = 0; i < lut.Size(); ++i) lut.BufferAs<float>()[i] = code + 10 * float(i % 100);
-    return lut;
+    return MakeTable<float>(size.GetWidth() * size.GetHeight(), [=](int i) { return code + 10 * float(i % 100); });
   };
   return {kCell, size, plane(9000), plane(12000), plane(7000)};
 }

@@ -29,7 +29,7 @@ enum class BlendingMode : int {
   kRelighten,  // darkens like HardLight, brightens by a power that keeps black and white
 };
 
-// In the order of the modes.
+// In the order of the modes. Corrections refuse a mode without a name.
 inline constexpr std::array kBlendingModeNames = {
     "Normal", "Multiply",   "Screen",     "Screen2", "Darken",    "Lighten",    "Difference", "Exclusion", "Overlay",
     "Hue",    "Saturation", "Luminosity", "Color",   "ColorBurn", "ColorDodge", "SoftLight",  "HardLight", "Relighten"};

@@ -12,6 +12,8 @@
 //     void ApplySharpen_throws(const ORVImage& input, ORVImage& output) { ... }
 //     template EMENDO_API decltype(ApplySharpen_throws<2>) ApplySharpen_throws<2>;
 //
+// `decltype` can't tell overloads apart: their instances repeat the parameters, as in HazeRemoval.h.
+//
 // A plain function has the mark in the header only. Everything unmarked stays inside the library.
 #if !defined(_WIN32)
 #define EMENDO_API __attribute__((visibility("default")))

@@ -12,9 +12,7 @@ namespace {
 // Entry k of 1024.
 template <class Curve>
 Orv::Lut MakeCurve(Curve curve) {
-  Orv::Lut lut(Orv::kSampleType32f, 1024, Orv::Lut::kLutInitZero);
-  for (int k = 0; k < 1024; ++k) lut.BufferAs<float>()[k] = float(curve(k));
-  return lut;
+  return MakeTable<float>(1024, curve);
 }
 
 TEST(ApplyRGBLuts, ReadsEachChannelsCurve) {

@@ -7,6 +7,7 @@
 #include <functional>
 
 #include "Emendo/ColorRendering.h"
+#include "Images.h"
 
 // References for colour rendering, in double precision and written like the description of each step.
 
@@ -17,9 +18,7 @@ using Color = std::array<double, 3>;
 using Curve = std::function<double(double)>;
 
 inline Lut MakeCurve(const Curve& curve) {
-  Lut lut(Orv::kSampleType32f, 32769, Lut::kLutInitZero);
-  for (int i = 0; i < 32769; ++i) lut.BufferAs<float>()[i] = float(32767 * curve(std::min(i, 32767) / 32767.));
-  return lut;
+  return MakeTable<float>(32769, [&](int i) { return 32767 * curve(std::min(i, 32767) / 32767.); });
 }
 inline double Identity(double x) { return x; }
 inline double Contrast(double x) { return x * x * (3 - 2 * x); }

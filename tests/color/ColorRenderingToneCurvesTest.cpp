@@ -54,6 +54,9 @@ TEST(ToneCurves, ComposeNakaRushtonAndGamma) {
   ExpectCurve(output, Identity);
   ComputeTC_DCP_throws<2>(MakeCurve([](double x) { return x / 2; }), composed, output);
   ExpectCurve(output, [](double x) { return x / 2; }, 0.3);
+  // Beyond white it goes on, up to its pole at 1.1.
+  ComputeTC_DCP_throws<2>({}, MakeCurve([](double) { return std::pow(1.05, 2.2); }), output);
+  ExpectCurve(output, [](double) { return InverseNakaRushton(1.05); }, 1);
 }
 
 TEST(ToneCurves, FollowTheExposureOfRawPictures) {

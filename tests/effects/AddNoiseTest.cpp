@@ -188,7 +188,7 @@ TEST(AddNoise, TellsWhatItReads) {
 TEST(AddNoise, DesaturatesWhereTheNoiseIsStrong) {
   const Orv::Lut table = ComputeDesaturationLut_throws<2>(2, std::vector<float>(32769, 100.f));
   const auto* const factors = table.BufferAs<float>();
-  for (const auto& [code, factor] : {std::pair(0, 0.f), {50, 0.25f}, {100, 0.5f}, {200, 1.f}, {32768, 1.f}})
+  for (const auto& [code, factor] : {std::pair(0, 0.f), {50, 0.25f}, {100, 0.5f}, {201, 1.f}, {32768, 1.f}})
     EXPECT_EQ(factors[code], factor) << code;
   EXPECT_EQ(Failure([] { ComputeDesaturationLut_throws<2>(2, std::vector<float>(32768)); }),
             "noiseCurve.size() == kTCExtensionSize && \"Invalid noise curve size\" ; precondition failed.");

@@ -48,11 +48,11 @@ TEST(DepthEstimation, StretchesDepthMaps) {
   for (const auto& [low, high, other] : cases) {
     ORVImage map = MakeFloats(kDepthMap), output = MakeFloats({0, 0, 33, 9});
     Fill(map, [value = (low + high) / 2](int, int, int) { return value; });
-    At<float>(map, 1539, 1035) = low, At<float>(map, 0, 0) = high, At<float>(map, 1, 0) = other,
+    At<float>(map, 1539, 1035) = low, At<float>(map, 7, 0) = high, At<float>(map, 1, 0) = other,
                          At<float>(map, 2, 0) = low;
     Orv::DepthEstimation::NormalizeDepthMap<2>(map, output);
     const float range = high - low;
-    EXPECT_EQ(At<float>(output, 0, 0), range > 0);
+    EXPECT_EQ(At<float>(output, 7, 0), range > 0);
     EXPECT_EQ(At<float>(output, 1, 0), other > low ? (other - low) / range : 0);
     EXPECT_EQ(At<float>(output, 2, 0), 0);
     EXPECT_EQ(At<float>(output, 32, 8), range > 0 ? 0.5f : 0);

@@ -131,6 +131,16 @@ TEST(Rasterize, TakesHuesThroughRed) {
   }
 }
 
+// Half of the mask is left where a colour has a 21st of the range of channels that is possible with its highest one.
+TEST(Rasterize, TakesPaleColoursInPart) {
+  const auto pale = Convert([](int x, int) {
+    const float highest = x < 35 ? 1 : 0.5f, possible = x < 35 ? 1 : 0.8f, others = highest - possible / 21;
+    return std::array{highest, others, others};
+  });
+  Mask mask = Paint(0, {HueMask::Interpreted{330, 348, 372, 390, 180, {}, kAdd, kAll}}, pale);
+  for (const int x : {10, 50}) EXPECT_NEAR(mask(x, 3), 0.5, 5e-3) << x;
+}
+
 // Neighbours of one hue are judged together.
 TEST(Rasterize, TakesAHueWhateverIsBesideIt) {
   const auto mixed = Convert([](int x, int) { return Rainbow(x * 7 % 60, 0); });

@@ -157,8 +157,8 @@ TEST(MaskBlend, KeepsPixelsOutsideTheMaskInEveryMode) {
   for (const auto& [mode, blended] : kModes) {
     Orv::MaskBlend::BasicBlend<2>(original, processed, kRect, mode, mask, output);
     for (int x = 0; x < 15; ++x) EXPECT_EQ(At<short>(output, x, 0), -100) << mode << " " << x;
+    if (mode == kRelighten) EXPECT_EQ(At<short>(output, 15, 0), 0);  // it raises no negative number to a power
   }
-  EXPECT_EQ(At<short>(output, 15, 0), 0);  // kRelighten raises no negative number to a power
 }
 
 template <class T>

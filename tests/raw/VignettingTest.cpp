@@ -12,13 +12,8 @@ namespace {
 
 using namespace Orv::Vignetting;
 
-Orv::Lut Table(unsigned size, const std::function<float(int)>& value) {
-  Orv::Lut table(Orv::kSampleType32f, size, Orv::Lut::kLutInitZero);
-  for (unsigned i = 0; i < size; ++i) table.BufferAs<float>()[i] = value(int(i));
-  return table;
-}
-Orv::Lut Constant(unsigned size, float value) {
-  return Table(size, [value](int) { return value; });
+Orv::Lut Constant(int size, float value) {
+  return MakeTable<float>(size, [value](int) { return value; });
 }
 
 // The light of a lens that gets darker outwards in a straight line.
@@ -30,7 +25,7 @@ struct Darkening : AttenuationFunction {
 VignettingData Lens(float slope) { return VignettingData(std::make_shared<Darkening>(slope)); }
 
 TEST(VignettingGains, AreWhatTheLensTakes) {
-  const Orv::Lut linear = Table(32769, [](int i) { return float(i); });
+  const Orv::Lut linear = MakeTable<float>(32769, [](int i) { return float(i); });
   const Orv::Lut gains = ComputeAmplificationLUT_throws<2>(Lens(-0.001f), 500, linear);
   ASSERT_EQ(gains.Size(), 1025u);
   const float* const gain = gains.BufferAs<float>();
@@ -39,7 +34,7 @@ TEST(VignettingGains, AreWhatTheLensTakes) {
 
   // Light beyond 1 counts as 1; where none is left, the tone table's black is.
   EXPECT_EQ(ComputeAmplificationLUT_throws<2>(Lens(1), 500, linear).BufferAs<float>()[1023], 1);
-  const Orv::Lut lifted = Table(32769, [](int i) { return float(i + 1); });
+  const Orv::Lut lifted = MakeTable<float>(32769, [](int i) { return float(i + 1); });
   EXPECT_EQ(ComputeAmplificationLUT_throws<2>(Lens(-1), 500, lifted).BufferAs<float>()[1023], 32768);
 
   EXPECT_EQ(Failure([&] { ComputeAmplificationLUT_throws<2>(VignettingData(nullptr), 500, linear); }),
@@ -54,10 +49,10 @@ TEST(VignettingGains, AreWhatTheLensTakes) {
 
 TEST(Vignetting, MultipliesByTheGainAtTheDistanceUpToTheCeiling) {
   const Orv::Rect all(-20, 5, 70, 40), part(-18, 7, 53, 30);
-  const Orv::Lut amplification = Table(1025, [](int i) { return 1 + float(std::min(i, 1023)) / 512; }),
-                 ceiling = Table(129, [](int i) { return 3 - float(i) / 64; }),
-                 toLight = Table(32769, [](int i) { return std::min(float(i), 32767.f) * 0.5f; }),
-                 toCodes = Table(32769, [](int i) { return std::min(float(i), 32767.f) * 2.f; });
+  const Orv::Lut amplification = MakeTable<float>(1025, [](int i) { return 1 + float(std::min(i, 1023)) / 512; }),
+                 ceiling = MakeTable<float>(129, [](int i) { return 3 - float(i) / 64; }),
+                 toLight = MakeTable<float>(32769, [](int i) { return std::min(float(i), 32767.f) * 0.5f; }),
+                 toCodes = MakeTable<float>(32769, [](int i) { return std::min(float(i), 32767.f) * 2.f; });
   ORVImage in = MakeColour(all), linear = MakeColour(all), toned = MakeColour(all), map = MakeGrey(all),
            found = MakeGrey(all);
   Fill(in, [](int x, int y, int channel) { return (x * 777 + y * 1234 + channel * 9000 + 40000) % 32900 - 200; });
@@ -116,7 +111,8 @@ TEST(Vignetting, ReadsNothingOutsideItsTables) {
 
 const TiledTest tiled("CorrectVignetting", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar,
                       [](const ORVImage& input, const Orv::Rect& rect, ORVImage& output) {
-                        CorrectVignetting_throws<2>(input, Table(1025, [](int i) { return 1 + float(i) / 700; }),
+                        CorrectVignetting_throws<2>(input,
+                                                    MakeTable<float>(1025, [](int i) { return 1 + float(i) / 700; }),
                                                     Constant(129, 2), {30, 20}, 60, true, {}, {}, rect, output);
                       });
 

@@ -44,9 +44,7 @@ struct Recovery {
     }
   }
   static Orv::Lut Plane(int channel, int cells) {
-    Orv::Lut plane(Orv::kSampleType32f, unsigned(cells), Orv::Lut::kLutInitZero);
-    for (int i = 0; i < cells; ++i) plane.BufferAs<float>()[i] = float((i * 7919 + channel * 6007) % 20000) - 0.5f;
-    return plane;
+    return MakeTable<float>(cells, [=](int i) { return float((i * 7919 + channel * 6007) % 20000) - 0.5f; });
   }
   void operator()(const ORVImage& input, const Orv::Rect& rect, ORVImage& output) const {
     RecoverHighlightsAndApplyWBScales_LinearRGB_throws<2>(input, scaleLevel, rect, scales[0], scales[1], scales[2],

@@ -22,9 +22,10 @@ namespace Pix::Detail {
 // node with these members:
 //
 //   Result                                        what it computes for a batch, for each plane
-//   void InitInput(const Region&, run)            in place of `Init`: what will be written
+//   void InitInput(const Region&, run)            in place of `Init`: what will be written. Inputs are asked for it
+//                                                 with input->Init({region, Widen(region, B::kPixels), run, this})
 //   void ProcessRow(x0, x1, y, target)            computes a row and stores it (Store.h)
-//   bool IsRead()                                 beside a sink (Run.h): whether its rows are kept for other nodes
+//   bool IsRead()                                 only beside a sink (Run.h): whether other nodes read its rows
 
 // A run of a graph, from its registration to its last row.
 struct Run {

@@ -117,7 +117,7 @@ struct ListWindow {
 };
 
 // Where the compiler keeps a call of it, it reports an error; but only if the call can't throw.
-[[gnu::error("a kernel reads no further than its margin")]] void ReadsBeyondMargin() noexcept;
+[[gnu::error("a kernel in this file reads further than its margin, in a loop")]] void ReadsBeyondMargin() noexcept;
 
 // What a kernel function gets: the batch of input pixels that starts at a column, and those around it.
 template <class B, class Window, Margin kReach = Margin{}, int plane = -1>
@@ -128,8 +128,8 @@ struct Pixels {
   const Window& window;
   std::int64_t column, row;
 
-  // The input at the kernel's own pixels: a batch, a tuple of them for several planes, or a group for interleaved
-  // components.
+  // The input at the kernel's own pixels: a batch; an array of them for several planes or interleaved components, or a
+  // tuple where these differ; a `Group` where several rows form a pixel.
   auto operator()() const { return Load(0, 0); }
   // The same dx columns and dy rows beside them.
   auto operator()(int dx, int dy = 0) const
@@ -137,7 +137,8 @@ struct Pixels {
                                  "a kernel reads no further than its margin: Kernel<F16, {.margin = MarginH<1>}>",
                                  "error"))) {
     const bool isBeyond = dx < -kReach.left || dx > kReach.right || dy < -kReach.top || dy > kReach.bottom;
-    if (__builtin_constant_p(isBeyond) && isBeyond) ReadsBeyondMargin();  // in a loop that was unrolled
+    if (__builtin_constant_p(dx) && __builtin_constant_p(dy) && isBeyond)
+      ReadsBeyondMargin();  // in a loop that was unrolled
     assert(!isBeyond && "A kernel reads no further than its margin.");
     return Load(dx, dy);
   }
