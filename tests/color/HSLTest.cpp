@@ -89,9 +89,9 @@ TEST(HSL, ChangesColors) {
       {{.masks = MakeMasks(0, 90)}, {200, 100, 50}, {200, 100, 50}},
       {{.masks = MakeMasks(0.5f, -180)}, {100, 150, 200}, {141, 141, 141}},
   };
-  for (const auto& [settings, color, result] : cases)
+  for (const auto& c : cases)
     for (const Order order : {Order::kAtOnce, Order::kInTurn})
-      EXPECT_EQ(Apply<std::uint8_t>(order, settings, color), result) << &settings - &cases[0].settings;
+      EXPECT_EQ(Apply<std::uint8_t>(order, c.settings, c.color), c.result) << &c - cases;
 
   const std::pair<Settings, std::pair<Codes, Codes>> wide[] = {
       {{.pair = {120, 0}}, {{32767, 0, 0}, {0, 23265, 0}}},
