@@ -1,6 +1,6 @@
 #include "../examples/TileHost.h"
 
-#include <gtest/gtest.h>
+#include "LibVeyMirel/TestTile.h"
 
 namespace {
 
@@ -25,6 +25,34 @@ TYPED_TEST(TileHost, TakesPicturesThereAndBack) {
   ForEachSample(back, [&](int code, int x, int y, int channel) {
     EXPECT_EQ(code, At<short>(picture, x, y, channel)) << x << " " << y << " " << channel;
   });
+}
+
+// Every byte, and every code of a picture.
+TEST(TileHostSamples, SurviveInTiles) {
+  using namespace vey::mirel;
+  for (const vbChannelDetails details : {VB_CHANNELS_RGB, VB_CHANNELS_BGR, VB_CHANNELS_BGRA}) {
+    const int red = details == VB_CHANNELS_RGB ? 0 : 2;
+    const auto bytes = NewTile<std::uint8_t>({-30, 500, 256, 1}, details, VB_BITMAPFORMAT_INTERLEAVED);
+    const auto byte = [](int x, int, int k) { return std::uint8_t(x + 50 * k); };
+    Fill<std::uint8_t>(*bytes, byte);
+    const ORVImage picture = FromTile(*bytes);
+    Fill<std::uint8_t>(*bytes, [](int, int, int) { return 9; });
+    ToTile(picture, bytes.get());
+    for (int x = -30; x < 226; ++x) {
+      EXPECT_EQ(At<short>(picture, x, 500), (byte(x, 500, red) * 32767 + 127) / 255);
+      for (int k = 0; k < vbGetChannelCount(details); ++k)
+        EXPECT_EQ(Get<std::uint8_t>(*bytes, x, 500, k), k == 3 ? 9 : byte(x, 500, k));  // alpha stays
+    }
+
+    const auto codes = NewTile<std::uint16_t>({3, 4, 256, 128}, details);
+    const auto code = [](int x, int y, int) { return x - 3 + 256 * (y - 4); };
+    ORVImage all = MakeColour({3, 4, 256, 128});
+    Fill(all, code);
+    ToTile(all, codes.get());
+    EXPECT_EQ(Get<std::uint16_t>(*codes, 258, 131), 65535);
+    all = FromTile(*codes);
+    ForEachSample(all, [&](int sample, int x, int y, int k) { ASSERT_EQ(sample, code(x, y, k)); });
+  }
 }
 
 }  // namespace
