@@ -10,7 +10,8 @@ namespace Orv::Histogram {
 enum Kind : std::uint32_t { kMaster, kRed, kGreen, kBlue, kLuminance, kCyan, kMagenta, kYellow, kBlack };
 using Counts = std::array<std::uint32_t, 256>;
 
-// A caller's histograms. The caller makes those that a correction fills, and clears them; corrections only add.
+// A caller's histograms. The caller makes those that a correction fills, and clears them; corrections only add, also
+// from several threads at once.
 struct Arrays {
   std::unordered_map<std::uint32_t, Counts> counts;
 

@@ -50,6 +50,10 @@ class ORVImage;
 // wherever the valid rect starts. Copies and views share the samples and keep them alive.
 class ORVBuffer : public ORVImageInfo {
  public:
+  // To move copies as well: what is left behind would still have the addresses of samples that it doesn't keep alive.
+  ORVBuffer(const ORVBuffer&) = default;
+  ORVBuffer& operator=(const ORVBuffer&) = default;
+
   const void* GetChannelBufferAddress(unsigned channel) const {
     return channel < planes_.size() ? planes_[channel] : nullptr;
   }

@@ -2,7 +2,6 @@
 
 #include <cstddef>
 #include <stdexcept>
-#include <string>
 #include <vector>
 
 #include "OrvFramework/Api.h"
@@ -41,9 +40,7 @@ class Lut {
 
  private:
   void CheckType(SampleType type) const {
-    constexpr const char* kText = "BufferAs called with the wrong sample type";
-    if (!IsInitialized()) throw std::runtime_error(std::string(kText) + ": the table is empty");
-    if (type != type_) throw std::runtime_error(kText);
+    if (!IsInitialized() || type != type_) throw std::runtime_error("BufferAs called with the wrong sample type");
   }
 
   SampleType type_{};

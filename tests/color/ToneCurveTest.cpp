@@ -202,7 +202,7 @@ TEST(ToneCurve, RefusesBeforeItWrites) {
       {&floats, &none, &master, {}, 5, kAll, "BufferAs called with the wrong sample type"},
       {&none, &floats, &master, {}, 5, kAll, "BufferAs called with the wrong sample type"},
       {&none, &none, &floats[1], {}, 5, kAll, "BufferAs called with the wrong sample type"},
-      {&none, &none, &none[0], {}, 5, kAll, "the table is empty"},
+      {&none, &none, &none[0], {}, 5, kAll, "BufferAs called with the wrong sample type"},
       {&tooShort, &none, &master, {}, 5, kAll, "The table is too short."},
       {&none, &tooShort, &master, {}, 5, kAll, "The table is too short."},
       {&none, &none, &shortMaster, {}, 5, kAll, "The table is too short."},

@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 
+#include "Allocated.h"
 #include "Field.h"
 #include "Images.h"
 #include "Tiles.h"
@@ -175,6 +176,17 @@ TEST(Halation, TakesAnyFiniteSize) {
   }
   EXPECT_EQ(At<short>(out, 0, 9), -7);
 }
+
+#ifndef _WIN32
+TEST(Halation, KeepsNoPictureOfHalfTheSize) {
+  constexpr Rect kLarge(0, 0, 1200, 800);
+  const ORVImage in = MakeColour(kLarge);
+  ORVImage out = MakeColour(kLarge);
+  allocated = 0;
+  Apply(in, {.radius = 60, .levels = 1}, kLarge, out, kLarge);
+  EXPECT_LT(allocated, 1200 * 800);
+}
+#endif
 
 const TiledTest tiled[] = {
     {"Halation", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar,

@@ -340,11 +340,11 @@ TEST(Lighting, RefusesTablesThatItReads) {
   const auto expectFailure = [&](float exposure, const std::string& text) {
     EXPECT_NE(Failure([&] { host.Apply(picture, exposure, output); }).find(text), std::string::npos) << text;
   };
-  expectFailure(1, "the table is empty");
+  expectFailure(1, "BufferAs called with the wrong sample type");
   host.data.bodyTCLUT = Lut(kSampleType32f, 32767, Lut::kLutInitZero);
   expectFailure(1, "The table is too short.");
   host.data.photographicExposure = false;
-  expectFailure(0, "the table is empty");
+  expectFailure(0, "BufferAs called with the wrong sample type");
   host.data.composedLuminanceLUT = host.same;
   expectFailure(0, "BufferAs called with the wrong sample type");
   host.data.composedLuminanceLUT = Lut(kSampleType32s, 100, Lut::kLutInitZero);

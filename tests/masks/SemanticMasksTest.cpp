@@ -100,6 +100,14 @@ TEST(SemanticMasks, AddsUpHeatMaps) {
     EXPECT_LE(differences, 2);  // at an edge, where the last bit decides
   }
 
+  ORVImage mask = MakeFloats({0, 0, 3, 3});
+  for (const ORVImage& refused : {MakeGrey({0, 0, 256, 256}), MakeFloats({0, 0, 0, 0})}) {
+    const auto view = refused.GetPixelData();
+    std::vector<std::reference_wrapper<const Orv::PixelData>> withOneMore = heatMaps;
+    withOneMore.push_back(*view);
+    EXPECT_NE(Failure([&] { ApproximatelyAccumulateSAMHeatMaps<2>(withOneMore, false, mask); }), "none");
+    EXPECT_EQ(mask.GetSize(), Orv::Size(3, 3));
+  }
   const auto add = [&] { return Failure([&] { AccumulateSAMHeatMapsForMatting<2>(heatMaps, *sum.GetPixelData()); }); };
   const auto view = sum.GetPixelData();
   heatMaps = {*view};

@@ -1,17 +1,25 @@
 #include <gtest/gtest.h>
 #include <immintrin.h>
 
-#include <atomic>
+#include <cstdlib>
 #include <new>
 
+#include "Allocated.h"
 #include "pix/Combinators.h"
 #include "pix/PixPlane.h"
 #include "pix/Run.h"
 #include "pix/toolbox/Blur.h"
 #include "pix/toolbox/Pyramid.h"
 
-// All kept rows are aligned arrays: counting these counts the extra memory of a run.
-static std::atomic<std::size_t> allocated;
+std::atomic<std::size_t> allocated;
+
+void* operator new[](std::size_t size) {
+  allocated += size;
+  if (void* const p = std::malloc(size)) return p;
+  throw std::bad_alloc();
+}
+void operator delete[](void* p) noexcept { std::free(p); }
+void operator delete[](void* p, std::size_t) noexcept { std::free(p); }
 void* operator new[](std::size_t size, std::align_val_t alignment) {
   allocated += size;
   if (void* const p = _mm_malloc(size, std::size_t(alignment))) return p;

@@ -23,7 +23,7 @@ TEST(FloatTable, RefusesTablesThatItCouldNotRead) {
   EXPECT_EQ(refusal(Lut(kSampleType32f, 32767, Lut::kLutInitZero)),
             "table.Size() >= count && \"The table is too short.\" ; precondition failed.");
   EXPECT_EQ(refusal(Lut(kSampleType32s, 32769, Lut::kLutInitZero)), "BufferAs called with the wrong sample type");
-  EXPECT_EQ(refusal(Lut()), "BufferAs called with the wrong sample type: the table is empty");
+  EXPECT_EQ(refusal(Lut()), "BufferAs called with the wrong sample type");
   EXPECT_THROW(FloatTable(nullptr, 3), std::runtime_error);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 
 #include "OrvFramework/Histogram.h"
@@ -26,11 +27,13 @@ class HistogramCounter {
     for (; x < end; ++x) count(x, 0);
   }
 
-  // After the run.
+  // After the run. Tiles that are corrected at the same time may share their histograms.
   void AddToHistograms() const {
     for (std::size_t i = 0; i < n; ++i)
-      for (std::size_t bin = 0; bin < 256; ++bin)
-        for (const std::uint32_t more : (*counts_)[i][bin]) (*histograms_[i])[bin] += more;
+      for (std::size_t bin = 0; bin < 256; ++bin) {
+        const auto& [a, b, c, d] = (*counts_)[i][bin];
+        std::atomic_ref((*histograms_[i])[bin]) += a + b + c + d;
+      }
   }
 
  private:

@@ -86,11 +86,9 @@ void AccumulateSAMHeatMapsForMatting(const std::vector<std::reference_wrapper<co
 
 template <int Variant>
 void ApproximatelyAccumulateSAMHeatMaps(const std::vector<std::reference_wrapper<const PixelData>>& samHeatMaps,
-                                        bool invert, ORVImage& outMask) {
+                                        bool invert, ORVImage& output) {
   PRECONDITION(!samHeatMaps.empty());
   CONDITION(samHeatMaps[0].get().Size() == kSAMMaskSize);
-  CONDITION(ORVImage_Create(&outMask, kSAMInputSize, kSampleType32f, kSampleLayoutY));
-  const auto destination = Pix::Grey<float>(outMask, Rect::FromSize(kSAMInputSize));
   std::vector<decltype(Pix::Toolbox::Up2(OpenHeatMap(samHeatMaps[0])))> sources;
   for (const PixelData& heatMap : samHeatMaps) sources.push_back(Pix::Toolbox::Up2(OpenHeatMap(heatMap)));
   const auto mask = Pix::Kernel<F16>(Pix::Zip(sources), [count = sources.size(), invert](const auto& at) {
@@ -99,7 +97,10 @@ void ApproximatelyAccumulateSAMHeatMaps(const std::vector<std::reference_wrapper
     for (std::size_t i = 1; i < count; ++i) isInside = isInside | (heat(i) > 0.f);
     return Select(isInside, invert ? 0.f : 1.f, invert ? 1.f : 0.f);
   });
-  Pix::ProcessRegion(mask, destination);
+  ORVImage outMask;  // for now: the run may still refuse a heat map, and then the output stays as it was
+  CONDITION(ORVImage_Create(&outMask, kSAMInputSize, kSampleType32f, kSampleLayoutY));
+  Pix::ProcessRegion(mask, Pix::Grey<float>(outMask, Rect::FromSize(kSAMInputSize)));
+  output = outMask;
 }
 
 template <int Variant>
