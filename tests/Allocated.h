@@ -3,6 +3,6 @@
 #include <atomic>
 #include <cstddef>
 
-// The bytes of all arrays made so far, by the tests and by the library. The engine keeps rows and pictures in arrays,
-// so these are the extra memory of a call. On Windows only those of the tests count.
+// The extra memory of calls, in bytes: that of all rows and pictures that the engine has kept so far. All are aligned
+// arrays, which PixMemoryTest.cpp counts. On Windows the library's own are not among them.
 extern std::atomic<std::size_t> allocated;

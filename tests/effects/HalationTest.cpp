@@ -177,7 +177,7 @@ TEST(Halation, TakesAnyFiniteSize) {
   EXPECT_EQ(At<short>(out, 0, 9), -7);
 }
 
-#ifndef _WIN32
+#ifndef _WIN32  // where the memory of a DLL isn't counted
 TEST(Halation, KeepsNoPictureOfHalfTheSize) {
   constexpr Rect kLarge(0, 0, 1200, 800);
   const ORVImage in = MakeColour(kLarge);

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 #include <immintrin.h>
 
-#include <cstdlib>
 #include <new>
 
 #include "Allocated.h"
@@ -12,14 +11,6 @@
 #include "pix/toolbox/Pyramid.h"
 
 std::atomic<std::size_t> allocated;
-
-void* operator new[](std::size_t size) {
-  allocated += size;
-  if (void* const p = std::malloc(size)) return p;
-  throw std::bad_alloc();
-}
-void operator delete[](void* p) noexcept { std::free(p); }
-void operator delete[](void* p, std::size_t) noexcept { std::free(p); }
 void* operator new[](std::size_t size, std::align_val_t alignment) {
   allocated += size;
   if (void* const p = _mm_malloc(size, std::size_t(alignment))) return p;

@@ -69,10 +69,11 @@ class KeptSourceExpr : Dumpable {
     constexpr std::int64_t kSampleSize = sizeof(Sample);
     const std::int64_t stride = SpreadRows(region.GetWidth() * kSampleSize) / kSampleSize;
     const std::int64_t size = stride * region.GetHeight();
-    samples_.reset(new Sample[std::size_t(size) * kPlanes]);
+    memory_ = MakeRowMemory(size * kPlanes * kSampleSize);
     [&]<int... plane>(std::integer_sequence<int, plane...>) {
       const auto open = [&](int i) {
-        Sample* const origin = samples_.get() + i * size - (region.y0 * stride + region.x0);
+        Sample* const samples = reinterpret_cast<Sample*>(memory_.get()) + i * size;
+        Sample* const origin = samples - (region.y0 * stride + region.x0);
         planes_[i]->SetSamples(origin, stride);
         return std::make_shared<ImageDestinationExpr<Sample>>(origin, stride, region);
       };
@@ -87,7 +88,7 @@ class KeptSourceExpr : Dumpable {
   std::shared_ptr<Source> source_;
   Region picture_, wanted_, computed_;
   std::weak_ptr<const void> call_;
-  std::unique_ptr<Sample[]> samples_;
+  RowMemory memory_;
   std::array<std::shared_ptr<ImageSourceExpr<Sample>>, kPlanes> planes_;
 };
 

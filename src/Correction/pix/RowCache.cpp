@@ -11,7 +11,11 @@ constexpr std::int64_t kCacheLine = 64;
 
 std::int64_t SpreadRows(std::int64_t bytes) { return (CeilDivide(bytes, kCacheLine) | 1) * kCacheLine; }
 
-void RowCache::Free::operator()(std::byte* p) const { ::operator delete[](p, std::align_val_t(kCacheLine)); }
+void FreeRows::operator()(std::byte* rows) const { ::operator delete[](rows, std::align_val_t(kCacheLine)); }
+
+RowMemory MakeRowMemory(std::int64_t bytes) {
+  return RowMemory(new (std::align_val_t(kCacheLine)) std::byte[std::size_t(bytes)]);
+}
 
 void RowCache::Register(const FirstRow& firstRow, std::int64_t height, const Region& region) {
   consumers_.push_back(firstRow);
@@ -46,7 +50,7 @@ void RowCache::AddPlaces(int count) {
   const std::int64_t kept = next_ - oldest_, added = std::max(height_ - kept, kept / 16 + count);
   pitch_ = SpreadRows(region_.GetWidth() * layout_.columns * std::int64_t(layout_.sampleSize));
   const std::int64_t size = pitch_ * layout_.planes * layout_.rows;
-  blocks_.emplace_back(new (std::align_val_t(kCacheLine)) std::byte[std::size_t(size * added)]);
+  blocks_.push_back(MakeRowMemory(size * added));
   for (std::int64_t i = 0; i < added; ++i) places_.push_back(blocks_.back().get() + i * size);
 }
 

@@ -13,6 +13,13 @@ namespace Pix::Detail {
 // the same few places of the processor's cache.
 std::int64_t SpreadRows(std::int64_t bytes);
 
+// Memory for rows, which starts with a cache line.
+struct FreeRows {
+  void operator()(std::byte* rows) const;
+};
+using RowMemory = std::unique_ptr<std::byte[], FreeRows>;
+RowMemory MakeRowMemory(std::int64_t bytes);
+
 // The rows of a node, from top to bottom. Each takes the place of an older one that nobody will read any more, so there
 // are only a few at a time. They are addressed like those of an image, by absolute columns.
 class RowCache {
@@ -50,10 +57,6 @@ class RowCache {
   }
 
  private:
-  struct Free {
-    void operator()(std::byte* p) const;
-  };
-
   void FindPlaces(int count);  // for the rows to be made next
   void AddPlaces(int count);   // side by side: at first for the tallest window, then for a sixteenth more each time
 
@@ -64,7 +67,7 @@ class RowCache {
   std::int64_t oldest_ = 0, next_ = 0;  // the first row that is there, and the one to be made next
   std::int64_t pitch_ = 0;              // bytes between sample rows
   std::vector<std::byte*> places_;      // of the rows from the oldest on, and of some to come
-  std::vector<std::unique_ptr<std::byte[], Free>> blocks_;
+  std::vector<RowMemory> blocks_;
 };
 
 }  // namespace Pix::Detail
