@@ -12,8 +12,9 @@
 
 // What surrounds the network that makes colours of a camera's mosaic: its input, its output, and filters for the
 // result. Mosaics are grey images of signed 16-bit codes, pictures have three planes of them, and tensors hold floats.
-// The functions throw std::runtime_error, before they write anything, for images of another kind and for numbers out of
-// range.
+// Mosaics and patterns begin at the corner of each view, so let tiles start at even columns and rows, those of X-Trans
+// mosaics at multiples of 6, and where a pattern is added, at multiples of its side. The functions throw
+// std::runtime_error, before they write anything, for images of another kind and for numbers out of range.
 
 namespace Orv::DeepRaw2RGB {
 
@@ -26,12 +27,12 @@ void AddWhiteGaussianNoise_throws(PixelData& image, std::variant<BayerLayout, Xt
                                   std::array<float, 3> variances);
 
 // A mosaic as the network's input: for each site its value, 1 for the code `scale` and above, and the standard
-// deviation of its noise. Side by side in one plane ...
+// deviation of its noise. Side by side, in layout 8 ...
 template <int Variant>
 void FillTwoChannelsFloatTensorInterleaved_throws(const PixelData& imageIn, float scale,
                                                   const std::array<NoiseCurve, 3>& noiseCurves,
                                                   std::variant<BayerLayout, XtransLayout> cfaLayout, PixelData& tensor);
-// ... or in two.
+// ... or in two planes.
 template <int Variant>
 void FillTwoChannelsFloatTensor_throws(const PixelData& imageIn, float scale,
                                        const std::array<NoiseCurve, 3>& noiseCurves,
@@ -42,12 +43,13 @@ void FillTwoChannelsFloatTensor_throws(const PixelData& imageIn, float scale,
 template <int Variant>
 void Retrieve3ChannelFloatTensors_throws(const PixelData& tensor, float scale,
                                          const std::array<unsigned char, 65536>& pattern, PixelData& imageOut);
-// ... or interleaved ...
+// ... or interleaved, in layout 9 ...
 template <int Variant>
 void Retrieve3ChannelFloatTensorsInterleaved_throws(const PixelData& tensor, float scale,
                                                     const std::array<unsigned char, 65536>& pattern,
                                                     PixelData& imageOut);
-// ... or in twelve planes of `planeSize` floats, three for each pixel of a 2 x 2 block, row by row.
+// ... or in twelve planes of `planeSize` floats, three for each pixel of a 2 x 2 block, row by row. `width` is that
+// of a plane, half the picture's.
 template <int Variant>
 void Retrieve12ChannelFloatTensors_throws(const float* tensor, std::int64_t width, std::int64_t planeSize, float scale,
                                           const std::array<unsigned char, 65536>& pattern, PixelData& imageOut);

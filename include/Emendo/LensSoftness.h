@@ -18,8 +18,8 @@
 namespace Orv::LensSoftness {
 
 // The green at each site of a part of a mosaic, less the black level, but at least 0. Where a site has another colour,
-// it is estimated from the green around it, along edges and not across. The blocks of X-Trans mosaics are counted from
-// the corner of the part. Also throws for a part whose corner lies outside the image.
+// it is estimated from the green around it, along edges and not across. Parts of X-Trans mosaics must start at columns
+// and rows that are multiples of 3. Also throws for a part whose corner lies outside the image.
 template <int Variant>
 std::shared_ptr<const ORVImageLocal> ExtractGreenChannel(const ORVImage& inputImage, const Rect& imageROI,
                                                          short blackLevel,
@@ -37,7 +37,7 @@ template <int Variant>
 std::shared_ptr<const ORVImage> CompensateIllumination(const ORVImage& image, int threshold, int numValidPixels);
 
 // Counts the codes inside a rectangle: entry i of the integer table gets the number of pixels with code i. The float
-// table gets the means of seven neighbouring counts.
+// table gets the means of seven neighbouring counts. The caller makes both tables, of 32768 entries.
 template <int Variant>
 void ComputeHistograms(const ORVImage& image, const Rect& rect, Lut& histogram, Lut& histogramSmooth);
 

@@ -6,7 +6,7 @@
 #include "OrvFramework/VignettingData.h"
 
 // Brightens the corners that a lens has darkened. Pictures have three planes of signed 16-bit codes, 0 to 32767, and
-// may be corrected in place. Maps are grey, with 4096 for a gain of 1. Tables hold floats. The functions throw
+// may be corrected in place. Maps have one, with 4096 for a gain of 1. Tables hold floats. The functions throw
 // std::runtime_error, before they write anything, for images of another kind, rectangles outside them, and tables of
 // another type or too short.
 
@@ -18,9 +18,10 @@ namespace Orv::Vignetting {
 template <int Variant>
 Lut ComputeAmplificationLUT_throws(const VignettingData& vignettingData, float radius, const Lut& toneTable);
 
-// Multiplies each pixel by the gain at its distance from the centre, in pixels, but by no more than the ceiling for its
-// brightest channel, in 127 steps from black to white (129 entries). Unless the picture is `linear`, `inputToneTable`
-// makes its codes linear before, and `outputToneTable` takes them back after, of 32769 entries each.
+// Multiplies each pixel by the gain at its distance from the centre, with `radius` in pixels, but by no more than the
+// ceiling for its brightest channel. Entry i of 129 ceilings is for i / 127 of white, in linear light: 127 / i, and 127
+// for entry 0, keeps hues, since no channel passes white. Unless the picture is `linear`, `inputToneTable` makes its
+// codes linear before, and `outputToneTable` takes them back after, of 32769 entries each.
 template <int Variant>
 void CorrectVignetting_throws(const ORVImage& input, const Lut& amplification, const Lut& ceiling,
                               const VecBase2D_T<float, Orv::Details::PointTag>& centre, float radius, bool linear,
