@@ -12,10 +12,10 @@
 // the output's codes.
 //
 // Pictures have 8-bit or signed 16-bit samples; the output may also be float. Colours are taken from RGB planes or
-// three interleaved components and go into RGB planes, CMYK planes or four interleaved components; RGBA planes go into
-// RGBA planes, with their alpha passed on. Float output in RGB planes is divided by the input's full scale. A table
-// that is uniform in Naka-Rushton space takes signed 16-bit RGB planes alone, in and out. Both images have one size,
-// and may be the same one.
+// interleaved triples (layout 9) and go into RGB planes, CMYK planes or four interleaved components (layout 13, not
+// `kSampleLayoutRGBA_Interlaced`); RGBA planes go into RGBA planes, with their alpha passed on. Float output in RGB
+// planes is divided by the input's full scale. A table that is uniform in Naka-Rushton space takes signed 16-bit RGB
+// planes alone, in and out. Both images have one size, and may be the same one.
 //
 // Throws std::runtime_error, before anything is written, for other sizes, layouts and shorter tables, and for an image
 // that is not valid as a whole. Other sample types are logged and nothing is written.

@@ -16,14 +16,15 @@
 // From the colours of a camera to those of a picture. To develop a raw picture whose white is balanced:
 //
 //   working colours   ConvertFromSensorColorToWorkingColor_throws
-//   rendering table   ComputeRGBLUT_Raw_throws with the same exposure; `rendering.tc` is the curve for the display
-//   display colours   ApplyRenderingLUTAndToneCurves_throws
+//   rendering table   ComputeHSVLUT_Raw_throws with the same exposure; `rendering.tc` is the curve for the display
+//   display colours   ApplyRenderingLUTAndToneCurves_throws, with the curve that ComputeTC_Raw_throws makes
 //
-// Pictures are linear up to the last step. JPEG pictures need that one alone.
+// Together they brighten by `exposure` stops; 0 keeps the brightness. ComputeRGBLUT_Raw_throws is easier to use and
+// closer in bright strong colours, but too dark below display code 50 of 255: 20 becomes 8. Pictures are linear up to
+// the last step. JPEG pictures need that one alone.
 //
 // Pictures have signed 16-bit RGB planes, whose codes 0 to 32767 stand for 0 to 1. Output and input may be the same
-// image. Tone curves are tables of floats in the same codes: entry i of 32769 is the output for code i, and the last
-// one repeats the one before. They are read between their entries, and never outside.
+// image. Tone curves are tables of at least 32768 floats in the same codes: entry i is the output for code i.
 //
 // All functions throw std::runtime_error, before anything is written, for images and tables of another kind, a
 // rectangle outside an image, and tables that are too short.
@@ -37,8 +38,8 @@ struct OneOrThree {
   bool IsSameForAllChannels() const { return curves.index() == 0; }
 };
 
-// How a JPEG picture encodes its colours: with a curve of its own, or with the Naka-Rushton curve 11 x / (10 x + 1).
-// Every other number makes black.
+// How a JPEG picture encodes its colours: with a curve of its own, or with the Naka-Rushton curve 11 x / (10 x + 1) on
+// the lowest and the highest channel; the middle one lies between as the square roots do. Other numbers make black.
 enum class JPEGTC : std::int32_t { kCurve = 0, kNakaRushton = 1 };
 
 // What a rendering table holds in the first three floats of a cell: colours, or for colours given by their hue,
@@ -51,12 +52,12 @@ enum class IsInputInOrvWideGamut : std::uint8_t { kNo = 0, kYes = 1 };
 
 // ---- Pictures -------------------------------------------------------------------------------------------------------
 
-// Applies a matrix to the codes, and clamps the result to 0 ... 32767.
+// Applies a matrix to the codes, and clamps the result to 0 ... 32767. Three equal rows make a picture black and white.
 template <int Variant>
 void ApplyMatrix_throws(const ORVImage& input, const Rect& rect, const Matrix33<float>& matrix, ORVImage& output);
 
 // The colour matrix of a DNG profile; `inputScale` is the code of white. Colours outside the gamut are drawn towards
-// their grey, and with a softness from 0 to 1 those near its surface too.
+// their grey, the strongest inside as well: pure red becomes (27603, 2705, 2705). Softness, up to 1, adds paler ones.
 template <int Variant>
 void ApplyDCPColorMatrix_throws(const ORVImage& input, const Rect& rect, float inputScale,
                                 const Matrix33<float>& matrix, float gamutSoftness, ORVImage& output);
@@ -75,17 +76,17 @@ template <int Variant>
 void ConvertFromSensorColorToWorkingColor_throws(const ORVImage& input, const Rect& rect, float exposure,
                                                  const Matrix33<float>& matrix, float gamutSoftness, ORVImage& output);
 
-// The Naka-Rushton curve on each channel, and back. Tables are indexed by such codes; they are not for a display.
+// The Naka-Rushton curve on each channel, and back. These codes are neither for a display nor those of `JPEGTC`.
 template <int Variant>
 void ApplyNakaRushton_throws(const ORVImage& input, const Rect& rect, ORVImage& output);
 template <int Variant>
 void UnapplyNakaRushton_throws(const ORVImage& input, const Rect& rect, ORVImage& output);
 
-// A rendering table, and how it is applied.
+// A rendering table, and how it is applied. The table and the `optional` itself must live until the call returns.
 struct ApplyRenderingLUTData {
   // Cells of 4 floats. RGB: 65 x 65 x 65 colours from 0 to 1, red running fastest; the nodes 0 to 63 of an axis span 0
-  // to 1. HSV: any shape from 2 nodes an axis on, with saturation running fastest, then hue, then value; the last node
-  // of saturation and of value is only a neighbour.
+  // to 1. HSV: any shape from 2 nodes an axis on, saturation running fastest, then hue from 0 to 360 degrees, then
+  // value; the last node of saturation and of value is only a neighbour.
   const Lut3D::Storage& lut;
   // Follow an HSV table. A single curve may have 256 entries: entry i is the output for i / 254, both from 0 to 1.
   const std::optional<OneOrThree<Lut>>& toneCurves;
@@ -103,7 +104,7 @@ struct RenderingScalesAndColorFilterData {
 // decoded them, otherwise with the Naka-Rushton curve.
 //
 // An sRGB picture needs `JPEGTC::kCurve`, the curve from linear codes to those of sRGB as `tcJPEG`, and the way back as
-// `tcJPEGInv`. Taken for Naka-Rushton codes, its strong colours would become far too bright greys.
+// `tcJPEGInv`. Taken for Naka-Rushton codes, its strong colours may come out too pale.
 template <int Variant>
 void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& rect, ColorModel colorModel,
                                            IsRenderingBW isRenderingBW, IsLinear isLinear, JPEGTC jpegTC,
@@ -126,13 +127,13 @@ std::tuple<std::optional<float>, std::optional<float>> EstimateColorIntent_Linea
 
 // ---- Rendering tables -----------------------------------------------------------------------------------------------
 //
-// These compute what a range of cells becomes. `renderingLUT` holds the colours to render, `outputLUT` gets the
+// These compute what a range of cells becomes. `renderingLUT` holds the colour of each node, `outputLUT` gets the
 // results, and both may be the same table. A cell has 4 floats, of which the fourth is not read and becomes 0; `startX`
 // and `stopX` count floats, the end is excluded. A range that is empty, leaves a table or cuts a cell is refused.
 //
 // HSV tables start from hues in degrees, saturations and values, and end with the form that `ColorModel::HSV`
 // describes. Cells brighter than 0.95 and those whose colour had to be clipped on the way become -1000, -1, -1. The
-// host replaces them before it applies the table: by their neighbours, or by 0, 1, 1, which changes nothing.
+// host then copies the next darker cell of the same hue and saturation into each, from dark to bright.
 
 // The tables of a DNG profile. Its look table sees RGB in codes.
 struct DCPRenderingData {
@@ -143,20 +144,21 @@ struct DCPRenderingData {
 
 // How a picture is to be rendered.
 struct RenderingData {
-  IsRenderingBW renderingBW;  // of HSV tables alone: the saturation factor of greys is then 0 in place of 1
-  Matrix33<float> toneCurveInputMatrix;
-  float renderingExposure;  // in stops: brightens JPEG pictures, and is taken off the exposure of raw ones
-  OneOrThree<Lut> tc;
-  Matrix33<float> toneCurveOutputMatrix;
+  IsRenderingBW renderingBW;             // of HSV tables alone: the saturation factor of greys is then 0 in place of 1
+  Matrix33<float> toneCurveInputMatrix;  // mixes the linear colours before the curves
+  float renderingExposure;               // in stops: brightens JPEG pictures, and is taken off the exposure of raw ones
+  OneOrThree<Lut> tc;                    // from linear codes to those of the display
+  Matrix33<float> toneCurveOutputMatrix;  // mixes the display's codes after them
 };
 
 // For raw pictures: colours in codes become colours from 0 to 1, encoded with the inverse Naka-Rushton curve.
+// `outputMatrix` mixes the display's colours in linear light, after the curves.
 template <int Variant>
 void ComputeRGBLUT_Raw_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
                               const Matrix33<float>& outputMatrix, float exposure, const RenderingData& rendering,
                               Lut3D::Storage& outputLUT);
 // For JPEG pictures: linear colours in codes become linear colours from 0 to 1. `inputCurve` is the `tcJPEG` with which
-// the table will be applied, `outputCurve` its `tcJPEGInv`.
+// the table will be applied, `outputCurve` its `tcJPEGInv`; for `kNakaRushton`, tables of that curve and its inverse.
 template <int Variant>
 void ComputeRGBLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT, std::int64_t startX,
                                std::int64_t stopX, const Matrix33<float>& inputMatrix,
@@ -204,7 +206,7 @@ void ComputeHueSatLUT_throws(const Lut3D::Storage& renderingLUT, std::int64_t st
 
 // ---- Tone curves ----------------------------------------------------------------------------------------------------
 //
-// Curves that are passed in to be filled are others than those that are read; their last entry stays as it is.
+// Curves that are passed in to be filled must have their size already, and be others than those that are read.
 
 namespace Details {
 
@@ -235,15 +237,13 @@ Lut ComposeNakaRushtonAndInversionGamma22_throws();
 template <int Variant>
 void ComputeTC_DCP_throws(const Lut& firstCurve, const Lut& secondCurve, Lut& output);
 
-// A tone curve as HSV tables of raw and of JPEG pictures need it. The exposure is their `renderingExposure`, and
-// `jpegCurve` the `tcJPEGInv` with which they are applied.
+// A tone curve for HSV tables of raw and of JPEG pictures, with their `renderingExposure` and their `outputCurve`.
 template <int Variant>
 void ComputeTC_Raw_throws(float exposure, const Lut& toneCurve, Lut& output);
 template <int Variant>
 void ComputeTC_JPEG_throws(JPEGTC mode, const Lut& jpegCurve, const Lut& toneCurve, float exposure, Lut& output);
 
-// The same for a curve of each channel, which the matrices then mix: the first one what the curves give, the second one
-// linear colours.
+// The same for a curve of each channel. The matrices are the table's `toneCurveOutputMatrix` and its `outputMatrix`.
 template <int Variant>
 void Compute3TC_Raw_throws(float exposure, const std::array<Lut, 3>& curves, const Matrix33<float>& firstMatrix,
                            const Matrix33<float>& secondMatrix, std::array<Lut, 3>& output);

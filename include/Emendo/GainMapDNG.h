@@ -17,6 +17,9 @@ namespace GainMapDNG {
 // red and blue are relative to green. A strength of 1 keeps them, 0 makes them all 1. While the host dumps images, it
 // gets each of the file's maps.
 //
+// The map's `coveredArea` is one spacing too wide and too high. `Init` corrects that and keeps the gains: call it with
+// (n - 1) / n of the width, for n gains in a row, and the same of the height.
+//
 // Null, and a log record: a file without maps, with another number of them, with maps that don't fit together, or with
 // more gains than pixels. Throws std::runtime_error for a mosaic that isn't Bayer's, and for a file with maps but
 // without an active area.
