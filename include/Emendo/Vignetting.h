@@ -6,9 +6,9 @@
 #include "OrvFramework/VignettingData.h"
 
 // Brightens the corners that a lens has darkened. Pictures have three planes of signed 16-bit codes, 0 to 32767, and
-// may be corrected in place. Maps have one, with 4096 for a gain of 1. Tables hold floats. The functions throw
-// std::runtime_error, before they write anything, for images of another kind, rectangles outside them, and tables of
-// another type or too short.
+// may be corrected in place. Maps are grey images of the same type, with 4096 for a gain of 1. Tables hold floats. The
+// functions throw std::runtime_error, before they write anything, for images of another kind, rectangles outside them,
+// and tables of another type or too short.
 
 namespace Orv::Vignetting {
 
