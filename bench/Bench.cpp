@@ -134,6 +134,10 @@ Bench::Bench(const std::string& name, Orv::SampleType type, Orv::SampleLayout la
 }
 
 int main(int argc, char** argv) {
+  if (argc > 1 && argv[1][0] == '-') {
+    std::puts("EmendoBench [pattern] times all corrections, or those whose name holds the pattern.");
+    return std::strcmp(argv[1], "--help") != 0;
+  }
   Table table;
   benchmark::RunSpecifiedBenchmarks(&table, argc > 1 ? argv[1] : "all");  // a part of a name, or a pattern
 }

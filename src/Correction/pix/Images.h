@@ -35,8 +35,6 @@ struct Shift {
 
 namespace Detail {
 
-inline Region Move(const Region& r, const Shift& by) { return {r.x0 + by.x, r.y0 + by.y, r.x1 + by.x, r.y1 + by.y}; }
-
 template <class T>
 using ImageOf = std::conditional_t<std::is_const_v<T>, const ORVImage, ORVImage>;
 
@@ -53,7 +51,7 @@ auto MakePlane(ImageOf<T>& image, unsigned channel, const Orv::Rect& rect, int c
   }
   const std::int64_t stride = image.GetRowByteSize() / std::int64_t(sizeof(T));
   T* const data = static_cast<T*>(image.GetChannelBufferAddress(channel)) - shift.y * stride - shift.x * components;
-  const Region region = ScaleUpRegion(Move(ToRegion(rect), shift), components, 1);
+  const Region region = ScaleUpRegion(MoveRegion(ToRegion(rect), shift.x, shift.y), components, 1);
   if constexpr (std::is_const_v<T>)
     return std::make_shared<ImageSourceExpr<SampleT>>(ImagePlane<SampleT>{data, stride, region, components, padding});
   else

@@ -26,8 +26,8 @@ Request ScaleDown(Request request, std::int64_t nx, std::int64_t ny) {
 }
 
 Request Move(Request request, std::int64_t dx, std::int64_t dy) {
-  request.region = Inflate(request.region, {-dx, -dy, dx, dy});
-  request.loaded = Inflate(request.loaded, {-dx, -dy, dx, dy});
+  request.region = MoveRegion(request.region, dx, dy);
+  request.loaded = MoveRegion(request.loaded, dx, dy);
   request.firstRow = [firstRow = std::move(request.firstRow), dy] { return firstRow() + dy; };
   return request;
 }

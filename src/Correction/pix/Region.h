@@ -39,6 +39,10 @@ inline Region Inflate(const Region& r, const Margin& m) {
   return {r.x0 - m.left, r.y0 - m.top, r.x1 + m.right, r.y1 + m.bottom};
 }
 
+inline Region MoveRegion(const Region& r, std::int64_t dx, std::int64_t dy) {
+  return {r.x0 + dx, r.y0 + dy, r.x1 + dx, r.y1 + dy};
+}
+
 constexpr std::int64_t FloorDivide(std::int64_t a, std::int64_t q) { return a / q - (a % q < 0); }
 constexpr std::int64_t CeilDivide(std::int64_t a, std::int64_t q) { return -FloorDivide(-a, q); }
 
