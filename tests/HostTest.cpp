@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "../examples/Recipes.h"
 #include "Images.h"
 
 // What hosts are offered to take over.
@@ -41,6 +42,16 @@ TEST(Host, SamplesMayBeNamedByTheirType) {
   ForEachSample(picture, darken);
   EXPECT_EQ(At<short>(picture, 1, 1, 2), -1);
   EXPECT_NE(Failure([&] { ForEachSample(bytes, darken); }), "none");
+}
+
+// Shadows turn black where a table is too coarse for them.
+TEST(Host, RecipesKeepAllGreys) {
+  const Orv::Rect all(0, 0, 256, 1);
+  ORVImage greys = MakeColour(all), output = MakeColour(all);
+  Fill(greys, [](int x, int, int) { return (x * 32767 + 127) / 255; });
+  const std::vector<std::uint8_t> bytes = ToBytes(greys);
+  Expose(greys, {}, output);
+  EXPECT_EQ(ToBytes(output), bytes);
 }
 
 TEST(Host, EachPixelLiesInOneTile) {
