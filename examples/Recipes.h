@@ -3,11 +3,13 @@
 #include <array>
 #include <cmath>
 
+#include "Emendo/ColorRendering.h"
 #include "Emendo/LightingV3.h"
 #include "Emendo/ToneCurve.h"
 #include "Host.h"
 
-// Corrections that take several calls, for you to take over. They work in tiles, on all cores.
+// Corrections that take several calls, for you to take over: exposing a picture, and developing a raw one. Both work in
+// tiles, on all cores.
 
 // From light to the values of an sRGB display, and back. All are from 0 to 1.
 inline float Encode(float light) {
@@ -69,4 +71,53 @@ inline void Expose(const ORVImage& input, const Exposure& exposure, ORVImage& ou
   };
   ForEachTile(all, expose, 1024);
   convert(output, MakeCurve<std::int16_t>(Encode), output);
+}
+
+// ---- Raw pictures ---------------------------------------------------------------------------------------------------
+
+inline constexpr Matrix33<float> kSameColours{{1, 0, 0, 0, 1, 0, 0, 0, 1}};
+
+// How a raw picture is to look: brighter by some stops, through a rising curve from light to the values of a display,
+// and with colours that a matrix mixes after it. Greys stay grey if each row of the matrix adds up to 1.
+struct Look {
+  float stops = 0;
+  float (*curve)(float) = Encode;
+  Matrix33<float> colours = kSameColours;
+};
+
+// Develops a linear raw picture whose white is balanced. The matrix leads from the colours of the sensor to those of
+// the display.
+inline void Develop(const ORVImage& raw, const Matrix33<float>& fromSensor, const Look& look, ORVImage& output) {
+  using namespace Orv::ColorRendering;
+  constexpr float kSameBrightness = 0.84f;  // in stops
+
+  // Brightness follows a curve, which is exact down to black.
+  const Orv::Lut curve = MakeCurve<float>(look.curve);
+  Orv::Lut tones = curve;
+  ComputeTC_Raw_throws<2>(kSameBrightness, curve, tones);
+  const Orv::Lut inverse = MakeTable<float>(32769, [codes = tones.BufferAs<float>()](int code) {
+    return std::lower_bound(codes, codes + 32767, float(code)) - codes;
+  });
+
+  // What else becomes of colours stands in a table of saturations, hues and values. At first it holds these.
+  constexpr int kSaturations = 34, kHues = 37, kValues = 18, kLayer = 4 * kSaturations * kHues;
+  Orv::Lut3D::Storage table({kSaturations, kHues, kValues}, 4);
+  std::vector<float>& cells = table.GetData();
+  for (int i = 0; i < kLayer * kValues; i += 4) {
+    cells[i] = 360.f * float(i / 4 / kSaturations % kHues) / (kHues - 1);
+    cells[i + 1] = float(i / 4 % kSaturations) / (kSaturations - 2);
+    cells[i + 2] = float(i / kLayer) / (kValues - 2);
+  }
+  const RenderingData rendering{IsRenderingBW::kNo, kSameColours, kSameBrightness, {curve}, look.colours};
+  ComputeHSVLUT_Raw_throws<2>(table, 0, kLayer * kValues, kSameColours, kSameBrightness, rendering, {inverse}, table);
+  for (int i = kLayer; i < kLayer * kValues; i += 4)  // colours that were clipped change like darker ones
+    if (cells[i + 2] < 0) std::copy_n(&cells[i - kLayer], 4, &cells[i]);
+
+  const std::optional<OneOrThree<Orv::Lut>> toneCurves{{tones}};
+  ForEachTile(raw.GetValidRect(), [&](const Orv::Rect& tile) {
+    ConvertFromSensorColorToWorkingColor_throws<2>(raw, tile, kSameBrightness + look.stops, fromSensor, 0.1f, output);
+    ApplyRenderingLUTAndToneCurves_throws<2>(output, tile, ColorModel::HSV, IsRenderingBW::kNo, IsLinear::kYes,
+                                             JPEGTC::kNakaRushton, ApplyRenderingLUTData{table, toneCurves, 1}, {}, {},
+                                             {}, output);
+  });
 }

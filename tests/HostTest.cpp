@@ -47,10 +47,14 @@ TEST(Host, SamplesMayBeNamedByTheirType) {
 // Shadows turn black where a table is too coarse for them.
 TEST(Host, RecipesKeepAllGreys) {
   const Orv::Rect all(0, 0, 256, 1);
-  ORVImage greys = MakeColour(all), output = MakeColour(all);
+  ORVImage greys = MakeColour(all), raw = MakeColour(all), output = MakeColour(all);
   Fill(greys, [](int x, int, int) { return (x * 32767 + 127) / 255; });
   const std::vector<std::uint8_t> bytes = ToBytes(greys);
   Expose(greys, {}, output);
+  EXPECT_EQ(ToBytes(output), bytes);
+
+  Fill(raw, [](int x, int, int) { return 32767 * Decode(float(x) / 255); });
+  Develop(raw, kSameColours, {}, output);
   EXPECT_EQ(ToBytes(output), bytes);
 }
 
