@@ -60,15 +60,20 @@ const T& At(const ORVImage& image, int x, int y, int channel = 0) {
   return At<T>(const_cast<ORVImage&>(image), x, y, channel);
 }
 
-// Calls a function with every sample of the valid rect, as a reference, and with its x, y and channel.
+// Calls a function with every sample of the valid rect, as a reference, and with its x, y and channel. A function that
+// takes `auto&` gets samples of any type; `short&` takes those of kSampleType16s, and other images are refused.
 template <class Image, class Function>
 void ForEachSample(Image& image, const Function& function) {
   const auto visit = [&]<class T>(T) {
-    const Orv::Rect rect = image.GetValidRect();
-    for (int channel = 0; channel < Orv::GetNumChannelsForSampleLayout(image.GetSampleLayout()); ++channel)
-      for (int y = rect.GetTop(); y <= rect.GetBottom(); ++y)
-        for (int x = rect.GetLeft(); x <= rect.GetRight(); ++x)
-          function(At<T>(const_cast<ORVImage&>(static_cast<const ORVImage&>(image)), x, y, channel), x, y, channel);
+    if constexpr (std::is_invocable_v<const Function&, T&, int, int, int>) {
+      const Orv::Rect rect = image.GetValidRect();
+      for (int channel = 0; channel < Orv::GetNumChannelsForSampleLayout(image.GetSampleLayout()); ++channel)
+        for (int y = rect.GetTop(); y <= rect.GetBottom(); ++y)
+          for (int x = rect.GetLeft(); x <= rect.GetRight(); ++x)
+            function(At<T>(const_cast<ORVImage&>(static_cast<const ORVImage&>(image)), x, y, channel), x, y, channel);
+    } else {
+      throw std::runtime_error("The function does not take the image's samples, with x, y and channel");
+    }
   };
   switch (image.GetSampleType()) {
     case Orv::kSampleType8u:
@@ -88,21 +93,21 @@ void ForEachSample(Image& image, const Function& function) {
 template <class Value>
 void Fill(ORVImage& image, const Value& value) {
   ForEachSample(image, [&]<class T>(T& sample, int x, int y, int channel) {
+    using Limits = std::numeric_limits<T>;
     const auto v = value(x, y, channel);
-    if constexpr (std::is_integral_v<T> && !std::is_integral_v<decltype(v)>)
-      sample = T(std::clamp<double>(v, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
-    else
-      sample = T(v);
+    sample = std::is_integral_v<T> ? T(std::clamp<double>(v, Limits::lowest(), Limits::max())) : T(v);
   });
 }
 
 // ---- Pictures from bytes and back -----------------------------------------------------------------------------------
 
 // Bytes are red, green and blue side by side, row after row, as most files hold them. Pictures have three planes of
-// codes from 0 to 32767.
+// codes from 0 to 32767, whose valid rect becomes bytes.
 inline ORVImage FromBytes(const std::vector<std::uint8_t>& bytes, const Orv::Size& size) {
-  ORVImage picture = MakeColour(Orv::Rect::FromSize(size));
   const std::ptrdiff_t width = size.GetWidth();
+  if (std::ptrdiff_t(bytes.size()) < 3 * width * size.GetHeight())
+    throw std::runtime_error("Too few bytes for a picture of this size");
+  ORVImage picture = MakeColour(Orv::Rect::FromSize(size));
   for (int y = 0; y < size.GetHeight(); ++y)
     for (int plane = 0; plane < 3; ++plane) {
       const std::uint8_t* const from = bytes.data() + 3 * width * y + plane;
@@ -112,11 +117,12 @@ inline ORVImage FromBytes(const std::vector<std::uint8_t>& bytes, const Orv::Siz
   return picture;
 }
 inline std::vector<std::uint8_t> ToBytes(const ORVImage& picture) {
-  const std::ptrdiff_t width = picture.GetWidth(), height = picture.GetHeight();
-  std::vector<std::uint8_t> bytes(std::size_t(3 * width * height));
-  for (int y = 0; y < height; ++y)
+  const Orv::Rect rect = picture.GetValidRect();
+  const std::ptrdiff_t width = rect.GetWidth();
+  std::vector<std::uint8_t> bytes(std::size_t(3 * width * rect.GetHeight()));
+  for (int y = 0; y < rect.GetHeight(); ++y)
     for (int plane = 0; plane < 3; ++plane) {
-      const std::int16_t* const row = Row<std::int16_t>(picture, y, plane);
+      const std::int16_t* const row = Row<std::int16_t>(picture, rect.GetTop() + y, plane) + rect.GetLeft();
       std::uint8_t* const to = bytes.data() + 3 * width * y + plane;
       for (std::ptrdiff_t x = 0; x < width; ++x)
         to[3 * x] = std::uint8_t((std::max<int>(row[x], 0) * 255 + 16383) / 32767);

@@ -27,9 +27,9 @@ std::vector<std::uint8_t> Develop(const std::vector<std::uint8_t>& photograph, c
   const auto height = float(size.GetHeight());
   const std::vector<Orv::LMFv2::Geometry> shapes{
       Orv::LMFv2::Background::Interpreted{1},
-      Orv::LMFv2::RadialGradient::Interpreted{.center = {0.42f * height, 0.22f * height},
-                                              .radius = 0.17f * height,
-                                              .exponent = 8.f,
+      Orv::LMFv2::RadialGradient::Interpreted{.center = {0.42f * height, 0.21f * height},
+                                              .radius = 0.123f * height,
+                                              .exponent = 60.f,
                                               .blend = {.target = 0, .invert = false, .opacity = 1},
                                               .extent = height,
                                               .rect = all}};

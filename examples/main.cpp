@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "PictureFile.h"
+#include "PictureSheet.h"
 #include "Pictures.h"
 #include "TestPicture.h"
 
@@ -15,6 +16,7 @@ namespace {
 struct Entry {
   std::string name, header, content;
   Picture::Correction correction;
+  int tolerance = 0;
 };
 std::vector<Entry>& GetEntries() {
   static std::vector<Entry> entries;
@@ -36,6 +38,15 @@ int main(int argc, char** argv) try {
   std::vector<Entry>& entries = GetEntries();
   entries.insert(entries.begin(), {"original", "", "an evening at a lake, above a test chart",
                                    [](const ORVImage& input, ORVImage& output) { output = input; }});
+  entries.push_back({"before-and-after", "", "five of them side by side, as README.md shows them",
+                     [&](const ORVImage& input, ORVImage& output) {
+                       output = MakePictureSheet([&](const std::string& name) {
+                         ORVImage picture = MakeColour(input.GetValidRect());
+                         std::ranges::find(entries, name, &Entry::name)->correction(input, picture);
+                         return picture;
+                       });
+                     },
+                     2});
 
   const std::string folder = argc > 1 ? argv[1] : "pictures";
   const std::vector<std::string> wanted(argv + std::min(argc, 2), argv + argc);
@@ -55,7 +66,7 @@ int main(int argc, char** argv) try {
     if (!wanted.empty() && std::ranges::find(wanted, entry.name) == wanted.end()) continue;
     ORVImage output = MakeColour(original.GetValidRect());
     entry.correction(original, output);
-    WritePicture(std::filesystem::path(folder) / (entry.name + ".png"), output);
+    WritePicture(std::filesystem::path(folder) / (entry.name + ".png"), output, entry.tolerance);
     Print(entry);
   }
 } catch (const std::exception& error) {

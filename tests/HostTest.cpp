@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "../examples/Recipes.h"
 #include "Images.h"
 
 // What hosts are offered to take over.
@@ -13,6 +14,48 @@ TEST(Host, BytesSurviveAsCodes) {
   EXPECT_EQ(At<short>(picture, 0, 0, 0), 32767);
   EXPECT_EQ(At<short>(picture, 16, 4, 2), 128);
   EXPECT_EQ(ToBytes(picture), bytes);
+  bytes.pop_back();
+  EXPECT_EQ(Failure([&] { FromBytes(bytes, kSize); }), "Too few bytes for a picture of this size");
+}
+
+TEST(Host, CropsBecomeTheirOwnBytes) {
+  ORVImage crop = MakeColour({-2, 3, 3, 2});
+  Fill(crop, [](int x, int y, int channel) { return 32767 * (x + 2 + 3 * (y - 3) + 6 * channel) / 255; });
+  EXPECT_EQ(ToBytes(crop), (std::vector<std::uint8_t>{0, 6, 12, 1, 7, 13, 2, 8, 14, 3, 9, 15, 4, 10, 16, 5, 11, 17}));
+}
+
+TEST(Host, FillingStopsAtTheLastCode) {
+  ORVImage byte = MakeGrey({0, 0, 1, 1}, Orv::kSampleType8u);
+  const auto fill = [&](auto value) {
+    Fill(byte, [=](int, int, int) { return value; });
+    return int(At<std::uint8_t>(byte, 0, 0));
+  };
+  EXPECT_EQ(fill(-1), 0);
+  EXPECT_EQ(fill(300), 255);
+  EXPECT_EQ(fill(254.9), 254);
+  EXPECT_EQ(fill(1e30), 255);
+}
+
+TEST(Host, SamplesMayBeNamedByTheirType) {
+  ORVImage picture = MakeColour({0, 0, 2, 2}), bytes = MakeGrey({0, 0, 2, 2}, Orv::kSampleType8u);
+  const auto darken = [](short& code, int, int, int) { code = -1; };
+  ForEachSample(picture, darken);
+  EXPECT_EQ(At<short>(picture, 1, 1, 2), -1);
+  EXPECT_NE(Failure([&] { ForEachSample(bytes, darken); }), "none");
+}
+
+// Shadows turn black where a table is too coarse for them.
+TEST(Host, RecipesKeepAllGreys) {
+  const Orv::Rect all(0, 0, 256, 1);
+  ORVImage greys = MakeColour(all), raw = MakeColour(all), output = MakeColour(all);
+  Fill(greys, [](int x, int, int) { return (x * 32767 + 127) / 255; });
+  const std::vector<std::uint8_t> bytes = ToBytes(greys);
+  Expose(greys, {}, output);
+  EXPECT_EQ(ToBytes(output), bytes);
+
+  Fill(raw, [](int x, int, int) { return 32767 * Decode(float(x) / 255); });
+  Develop(raw, kSameColours, {}, output);
+  EXPECT_EQ(ToBytes(output), bytes);
 }
 
 TEST(Host, EachPixelLiesInOneTile) {
