@@ -4,6 +4,5 @@
 
 #include "OrvFramework/Image.h"
 
-// Writes an image of three int16 planes, codes from 0 to 32767, as a PNG file of 8 bits a sample. The more these may be
-// off, the smaller is the file.
-void WritePicture(const std::filesystem::path& path, const ORVImage& image, int tolerance = 0);
+// Writes three planes of codes from 0 to 32767 as a PNG file of 8 bits a sample.
+void WritePicture(const std::filesystem::path& path, const ORVImage& picture);

@@ -1,5 +1,7 @@
 #include "PictureSheet.h"
 
+#include <cmath>
+
 #include "Host.h"
 
 namespace {
@@ -15,12 +17,12 @@ const Pair kPairs[] = {{"raw", "raw-developed", 10, 45},
                        {"original", "small-host", 10, 45}};
 constexpr int kReduction = 3, kWidth = 160, kHeight = 200, kGap = 6, kSeam = 2;
 
-// The mean of the pixels that become one.
+// The mean of the pixels that become one, in 64 steps: with all 256, the file would be twice as large.
 short Reduce(const ORVImage& picture, int left, int top, int channel) {
   int sum = 0;
   for (int y = 0; y < kReduction; ++y)
     for (int x = 0; x < kReduction; ++x) sum += At<short>(picture, left + x, top + y, channel);
-  return short(sum / (kReduction * kReduction));
+  return short(std::lround(sum / (kReduction * kReduction) * 63 / 32767.) * 32767 / 63);
 }
 
 }  // namespace

@@ -16,7 +16,6 @@ namespace {
 struct Entry {
   std::string name, header, content;
   Picture::Correction correction;
-  int tolerance = 0;
 };
 std::vector<Entry>& GetEntries() {
   static std::vector<Entry> entries;
@@ -45,8 +44,7 @@ int main(int argc, char** argv) try {
                          std::ranges::find(entries, name, &Entry::name)->correction(input, picture);
                          return picture;
                        });
-                     },
-                     2});
+                     }});
 
   const std::string folder = argc > 1 ? argv[1] : "pictures";
   const std::vector<std::string> wanted(argv + std::min(argc, 2), argv + argc);
@@ -66,7 +64,7 @@ int main(int argc, char** argv) try {
     if (!wanted.empty() && std::ranges::find(wanted, entry.name) == wanted.end()) continue;
     ORVImage output = MakeColour(original.GetValidRect());
     entry.correction(original, output);
-    WritePicture(std::filesystem::path(folder) / (entry.name + ".png"), output, entry.tolerance);
+    WritePicture(std::filesystem::path(folder) / (entry.name + ".png"), output);
     Print(entry);
   }
 } catch (const std::exception& error) {

@@ -16,12 +16,14 @@
 // From the colours of a camera to those of a picture. To develop a raw picture whose white is balanced:
 //
 //   working colours   ConvertFromSensorColorToWorkingColor_throws
-//   rendering table   ComputeHSVLUT_Raw_throws with the same exposure; `rendering.tc` is the curve for the display
-//   display colours   ApplyRenderingLUTAndToneCurves_throws, with the curve that ComputeTC_Raw_throws makes
+//   tone curve        ComputeTC_Raw_throws, from the curve for the display
+//   rendering table   ComputeHSVLUT_Raw_throws, with the same curve as `rendering.tc`
+//   display colours   ApplyRenderingLUTAndToneCurves_throws, with both
 //
-// Together they brighten by `exposure` stops; 0 keeps the brightness. ComputeRGBLUT_Raw_throws is easier to use and
-// closer in bright strong colours, but too dark below display code 50 of 255: 20 becomes 8. Pictures are linear up to
-// the last step. JPEG pictures need that one alone.
+// An exposure of 0.84 keeps the brightness. Curve and table have it always, also as `rendering.renderingExposure`; what
+// the user sets is added in the first step. `Develop` in examples/Recipes.h does all this. ComputeRGBLUT_Raw_throws is
+// easier to use and closer in bright strong colours, but too dark below display code 50 of 255: 20 becomes 8. Pictures
+// are linear up to the last step. JPEG pictures need that one alone.
 //
 // Pictures have signed 16-bit RGB planes, whose codes 0 to 32767 stand for 0 to 1. Output and input may be the same
 // image. Tone curves are tables of at least 32768 floats in the same codes: entry i is the output for code i.

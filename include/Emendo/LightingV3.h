@@ -61,7 +61,7 @@ void ApplyGlobalLightingV3_throws(const ORVImage& input, const Rect& inROI, cons
 // `composedLuminanceLUT`. Where there is nothing to do, entry i of these three is i: then exposures alone are left.
 // Highlights are compressed, not clipped, so pass the exposure and all masks in one call: a second one can't bring back
 // the colours that they have lost. A burnt-out sky stays white down to -2 stops, and is darkened like all else from -4
-// on. `Expose` in examples/Exposures.cpp is a complete call.
+// on. `Expose` in examples/Recipes.h is a complete call.
 template <int Variant>
 void ApplyExposureAndGlobalSelectiveTone_throws(const ORVImage& input, const Rect& inROI, const Rect& outROI,
                                                 const std::vector<MaskWithParams<float>>& masks,
