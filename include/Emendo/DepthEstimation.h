@@ -16,7 +16,7 @@ namespace PredictorDepthEstimation {
 inline constexpr int kDepthEstimationW = 1540, kDepthEstimationH = 1036;
 }
 
-// Stretches a picture to the network's size and normalises it: floats around 0.
+// Stretches a picture of any size to the network's, without smoothing, and normalises it: floats around 0.
 template <int Variant>
 void ResizeAndNormalize(const ORVImage& input, ORVImage& output);
 
@@ -36,7 +36,7 @@ void CopyYWithOffset(const ORVImage& input, const Rect& offset, ORVImage& output
 template <int Variant>
 void NormalizeAndCopyRGBWithOffset(const ORVImage& input, const Rect& offset, ORVImage& output);
 
-// Copies a map with values from 0 to 1; those beyond become 0 or 1.
+// Copies a map with values from 0 to 1; those beyond become 0 or 1. Both need the same size, which isn't checked.
 template <int Variant>
 void CopyYPixelData(const PixelData& input, PixelData& output);
 

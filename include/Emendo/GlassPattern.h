@@ -19,10 +19,10 @@ struct GlassPatternImageData {
   std::array<float, 9> transform;
 };
 
-// A pixel shows what lies further up the slope of the glass, the further the thicker the glass is.
+// A pixel shows what lies further up the slope of the glass, the further the thicker the glass and the steeper it is.
 struct GlassPatternParams {
   float blur;      // of the pattern, in tens of pixels of the picture; up to 200
-  float softness;  // slopes below 127.5 times that, in codes a pixel, displace less; 0 tears the picture at each crest
+  float softness;  // a slope of 127.5 times that, in codes a pixel, displaces by 0.7 of the whole; 0 tears at crests
   float reserved;
   float strength;  // 1 displaces by up to `maxDisplacement` pixels
 };

@@ -32,14 +32,14 @@ struct Interpreted {
 namespace ColorSelectivity {
 struct Interpreted {
   std::array<std::int16_t, 3> reference;  // that colour, in codes of the reference image's planes
-  // Of the distances in each plane; at 100 in all, a quarter is left. 0.005 selects similar colours, 0.02 almost equal
-  // ones.
+  // Of the distances in each plane. Where they add up to 100, a quarter is left: 0.01 selects similar colours, 0.02
+  // nearly equal ones.
   std::array<float, 3> weights;
 };
 }  // namespace ColorSelectivity
 
-// All shapes end alike. `referenceLuma` is the brightness that the adjustment means; it is needed for the strength.
-// `rect` bounds the shape, which covers nothing beyond: there pixels stay as they are, unless the shape is inverted.
+// All shapes end alike. `referenceLuma` is the brightness that the adjustment means; it is needed for the strength. Set
+// `blend` and `rect`, or nothing is painted. Beyond its `rect` a shape covers nothing: only inverted ones paint there.
 
 // Rises smoothly from a line at `origin` to another, `width` further on.
 namespace AxialGradient {
@@ -66,7 +66,7 @@ struct Brush {};
 struct Polygon {};
 struct SemanticMask {};
 
-// Painted by the host, with whatever tool.
+// Painted by the host, with any tool. Beyond the bitmap its edge is repeated: end `rect` there, unless the edge is 0.
 namespace GeometryFromBitmap {
 template <class Tool>
 struct Interpreted {
@@ -137,10 +137,10 @@ using Geometry =
                  GeometryFromBitmap::Interpreted<SemanticMask>>;
 
 // Fills `rect` of the output with the mask of a background and the shapes that follow it. The output is a float image
-// of layout Y, or, with the strength, of the layout YA: the second plane holds the brightness that the shapes mean,
-// where the mask is near 1. Hues, brightnesses and selective shapes need the reference image, whose planes
-// OrvFramework/Mask.h describes. It is brought to the size of the output: by halving or doubling where its level and
-// `outputLevel`, that of the mask, agree with the sizes.
+// of layout Y, or, with the strength, of the layout YA: the second plane holds the brightness that the shapes mean
+// where the mask is 1, and next to nothing where it is less. Hues, brightnesses and selective shapes need the reference
+// image, whose planes OrvFramework/Mask.h describes. It is brought to the size of the output: by halving or doubling
+// where its level and `outputLevel`, that of the mask, agree with the sizes.
 //
 // Throws std::runtime_error or std::bad_variant_access, before anything is written, for a list that doesn't start with
 // its one background, images of another kind, and whatever is missing.

@@ -14,8 +14,8 @@
 // 16-bit codes (0 to 32767), masks, mattes and heat maps are grey floats; unless said otherwise, all of their pixels
 // are valid.
 //
-// All functions throw std::runtime_error, before anything is written, for images of another kind or size. Outputs must
-// be other images than the inputs, except where a function says so.
+// All functions throw std::runtime_error, before anything is written, for images of another kind or size; of several
+// heat maps only the first one's size is checked. Outputs must be other images than inputs, unless a function says so.
 
 namespace Orv::SemanticMasks {
 
@@ -23,8 +23,8 @@ namespace Orv::SemanticMasks {
 template <int Variant>
 void ResizeImage_throws(const ORVImage& input, ORVImage& output);
 
-// Turns a picture into what the model sees: floats around 0. The longer side of its valid part has 1024 pixels; what it
-// leaves of the 1024 x 1024 pixels of the output becomes 0.
+// Turns a picture whose longer side was scaled to 1024 pixels into what the model sees: floats around 0. What it leaves
+// of the 1024 x 1024 pixels of the output becomes 0.
 template <int Variant>
 void NormalizeAndPadZero_throws(const ORVImage& input, ORVImage& output);
 

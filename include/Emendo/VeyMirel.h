@@ -62,16 +62,17 @@ struct vbTile {
   std::uint32_t flags = 0;                                         // who owns the samples; not looked at here
   std::int32_t channelStride = 0, rowStride = 0, pixelStride = 0;  // bytes; negative ones lead to lower addresses
   void* data = nullptr;                                            // the first pixel's sample ...
-  std::int32_t channel = 0;                                        // ... of this channel
+  std::int32_t channel = 0;                                        // ... of this channel; 0 in planar tiles
   void (*release)(void* data) = nullptr;
-  vbBitmapFormat bitmapFormat{};
+  vbBitmapFormat bitmapFormat{};  // vbGetChannelTile leaves it to you
 };
 static_assert(sizeof(void*) != 8 || sizeof(vbTile) == 72);
 
 // Add four planar tiles of floats, sample by sample and from left to right, and fill the output's rectangle with the
-// sums: a planar tile, or one channel of an interleaved one with three. Beyond its own rectangle an input repeats its
-// edge. The output may be one of the inputs. Throw std::runtime_error, before anything is written, for tiles of another
-// kind and for inputs without pixels.
+// sums: `vwave_sum_grayscale` that of a planar tile, the others one channel of an interleaved tile with three. These
+// write all three, so don't sum into two of them at the same time. Beyond its own rectangle an input repeats its edge.
+// The output may be one of the inputs. Throw std::runtime_error, before anything is written, for tiles of another kind
+// and for inputs without pixels.
 template <int Variant>
 void vwave_sum_grayscale(const vbTile* first, const vbTile* second, const vbTile* third, const vbTile* fourth,
                          vbTile* output);
@@ -81,7 +82,7 @@ template <int Variant>
 void vwave_sum_cb(const vbTile* first, const vbTile* second, const vbTile* third, const vbTile* fourth, vbTile* output);
 template <int Variant>
 void vwave_sum_cr(const vbTile* first, const vbTile* second, const vbTile* third, const vbTile* fourth, vbTile* output);
-// Into the channel at which the output's `data` points.
+// Into the output's `channel`.
 template <int Variant>
 void vwave_sum_ycbcr(const vbTile* first, const vbTile* second, const vbTile* third, const vbTile* fourth,
                      vbTile* output);
