@@ -23,14 +23,15 @@ std::vector<std::uint8_t> Develop(const std::vector<std::uint8_t>& photograph, c
   });
   const std::array curves{brighter, brighter, brighter};
 
-  // 1 everywhere but in a circle.
+  // 1 everywhere but in an ellipse.
   const auto height = float(size.GetHeight());
   const std::vector<Orv::LMFv2::Geometry> shapes{
       Orv::LMFv2::Background::Interpreted{1},
-      Orv::LMFv2::RadialGradient::Interpreted{.center = {0.42f * height, 0.21f * height},
-                                              .radius = 0.123f * height,
+      Orv::LMFv2::RadialGradient::Interpreted{.center = {0.42f * height, 0.208f * height},
+                                              .radius = 0.124f * height,
                                               .exponent = 60.f,
                                               .blend = {.target = 0, .invert = false, .opacity = 1},
+                                              .transform = std::array{1.13f, 0.f, 0.f, 1.f},
                                               .extent = height,
                                               .rect = all}};
   const auto surroundings = MakeMask(all, 0, [](int, int) { return 0; });
