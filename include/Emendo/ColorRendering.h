@@ -20,10 +20,10 @@
 //   rendering table   ComputeHSVLUT_Raw_throws, with the same curve as `rendering.tc`
 //   display colours   ApplyRenderingLUTAndToneCurves_throws, with both
 //
-// An exposure of 0.84 keeps the brightness. Curve and table have it always, also as `rendering.renderingExposure`; what
-// the user sets is added in the first step. `Develop` in examples/Recipes.h does all this. ComputeRGBLUT_Raw_throws is
-// easier to use and closer in bright strong colours, but too dark below display code 50 of 255: 20 becomes 8. Pictures
-// are linear up to the last step. JPEG pictures need that one alone.
+// An exposure of 0.84 keeps the brightness: pass it for curve and table, also as `rendering.renderingExposure`, and add
+// the user's stops to it in the first step alone. `Develop` in examples/Recipes.h does all this.
+// ComputeRGBLUT_Raw_throws is easier to use and closer in bright strong colours, but too dark in shadows: display code
+// 20 of 255 becomes 16. Pictures are linear up to the last step. JPEG pictures need that one alone.
 //
 // Pictures have signed 16-bit RGB planes, whose codes 0 to 32767 stand for 0 to 1. Output and input may be the same
 // image. Tone curves are tables of at least 32768 floats in the same codes: entry i is the output for code i.
@@ -41,7 +41,8 @@ struct OneOrThree {
 };
 
 // How a JPEG picture encodes its colours: with a curve of its own, or with the Naka-Rushton curve 11 x / (10 x + 1) on
-// the lowest and the highest channel; the middle one lies between as the square roots do. Other numbers make black.
+// the lowest and the highest channel; the middle one lies between them as the square root of its light between theirs.
+// Other numbers make black.
 enum class JPEGTC : std::int32_t { kCurve = 0, kNakaRushton = 1 };
 
 // What a rendering table holds in the first three floats of a cell: colours, or for colours given by their hue,
@@ -78,7 +79,8 @@ template <int Variant>
 void ConvertFromSensorColorToWorkingColor_throws(const ORVImage& input, const Rect& rect, float exposure,
                                                  const Matrix33<float>& matrix, float gamutSoftness, ORVImage& output);
 
-// The Naka-Rushton curve on each channel, and back. These codes are neither for a display nor those of `JPEGTC`.
+// The Naka-Rushton curve on each channel, and back. The nodes of `Lut3D::kNakaRushton` are evenly spaced in these
+// codes, which are neither for a display nor those of `JPEGTC`.
 template <int Variant>
 void ApplyNakaRushton_throws(const ORVImage& input, const Rect& rect, ORVImage& output);
 template <int Variant>
@@ -146,10 +148,10 @@ struct DCPRenderingData {
 
 // How a picture is to be rendered.
 struct RenderingData {
-  IsRenderingBW renderingBW;             // of HSV tables alone: the saturation factor of greys is then 0 in place of 1
-  Matrix33<float> toneCurveInputMatrix;  // mixes the linear colours before the curves
-  float renderingExposure;               // in stops: brightens JPEG pictures, and is taken off the exposure of raw ones
-  OneOrThree<Lut> tc;                    // from linear codes to those of the display
+  IsRenderingBW renderingBW;              // of HSV tables alone: greys get a saturation factor of 0, not 1
+  Matrix33<float> toneCurveInputMatrix;   // mixes the linear colours before the curves
+  float renderingExposure;                // in stops: added to JPEG pictures, taken off the exposure of raw ones
+  OneOrThree<Lut> tc;                     // from linear codes to those of the display
   Matrix33<float> toneCurveOutputMatrix;  // mixes the display's codes after them
 };
 
@@ -159,8 +161,9 @@ template <int Variant>
 void ComputeRGBLUT_Raw_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
                               const Matrix33<float>& outputMatrix, float exposure, const RenderingData& rendering,
                               Lut3D::Storage& outputLUT);
-// For JPEG pictures: linear colours in codes become linear colours from 0 to 1. `inputCurve` is the `tcJPEG` with which
-// the table will be applied, `outputCurve` its `tcJPEGInv`; for `kNakaRushton`, tables of that curve and its inverse.
+// For JPEG pictures: linear colours in codes become linear colours from 0 to 1. `inputCurve` leads from linear codes to
+// those of the picture, `outputCurve` back, also for `kNakaRushton`. With `kCurve` they are the `tcJPEG` and the
+// `tcJPEGInv` with which the table will be applied.
 template <int Variant>
 void ComputeRGBLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT, std::int64_t startX,
                                std::int64_t stopX, const Matrix33<float>& inputMatrix,
@@ -239,7 +242,8 @@ Lut ComposeNakaRushtonAndInversionGamma22_throws();
 template <int Variant>
 void ComputeTC_DCP_throws(const Lut& firstCurve, const Lut& secondCurve, Lut& output);
 
-// A tone curve for HSV tables of raw and of JPEG pictures, with their `renderingExposure` and their `outputCurve`.
+// A tone curve for HSV tables of raw and of JPEG pictures: `exposure` is their `renderingExposure`, `jpegCurve` their
+// `outputCurve`.
 template <int Variant>
 void ComputeTC_Raw_throws(float exposure, const Lut& toneCurve, Lut& output);
 template <int Variant>

@@ -18,7 +18,8 @@ namespace GainMapDNG {
 // gets each of the file's maps.
 //
 // The map's `coveredArea` is one spacing too wide and too high. `Init` corrects that and keeps the gains: call it with
-// (n - 1) / n of the width, for n gains in a row, and the same of the height.
+// the map's own grid and offset, and an area of (columns - 1) / columns of the width and (rows - 1) / rows of the
+// height.
 //
 // Null, and a log record: a file without maps, with another number of them, with maps that don't fit together, or with
 // more gains than pixels. Throws std::runtime_error for a mosaic that isn't Bayer's, and for a file with maps but

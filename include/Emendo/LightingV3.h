@@ -37,7 +37,7 @@ struct ApplyData_Pix {
   // it in as well: `inverseContrastLUT`, where it is read, and the gain that `inverseFakeISOGainLUT` takes back come
   // before that curve, automatic lighting comes after it.
   Lut composedLuminanceLUT;
-  // Above 0, as a rule 1. Each doubling from there on lets white stay white for a stop more. It is for stops alone.
+  // Above 0, as a rule 1. Each doubling above 1 keeps white white for another stop of darkening. It is for stops alone.
   float gainScale = 1;
   Lut inverseFakeISOGainLUT{};              // may be empty
   Lut bodyTCLUT, inverseBodyTCLUT;          // from linear codes to those of the display, and back
@@ -60,8 +60,8 @@ void ApplyGlobalLightingV3_throws(const ORVImage& input, const Rect& inROI, cons
 // `backwardInputLUT` is its inverse. `inverseAutoLightingLUT` takes back the automatic lighting in
 // `composedLuminanceLUT`. Where there is nothing to do, entry i of these three is i: then exposures alone are left.
 // Highlights are compressed, not clipped, so pass the exposure and all masks in one call: a second one can't bring back
-// the colours that they have lost. A burnt-out sky stays white down to -2 stops, and is darkened like all else from -4
-// on. `Expose` in examples/Recipes.h is a complete call.
+// the colours that they have lost. In stops, a burnt-out sky stays white down to -2, and is darkened like all else only
+// at -4; without `photographicExposure` it is darkened at once. `Expose` in examples/Recipes.h is a complete call.
 template <int Variant>
 void ApplyExposureAndGlobalSelectiveTone_throws(const ORVImage& input, const Rect& inROI, const Rect& outROI,
                                                 const std::vector<MaskWithParams<float>>& masks,

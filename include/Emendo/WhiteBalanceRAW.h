@@ -19,8 +19,9 @@ template <int Variant>
 void ApplyScaleAndClamp_throws(const ORVImage& input, const Rect& rect, const std::array<float, 3>& scales,
                                float clampLevel, ORVImage& output);
 
-// The mean colours of square cells that cover the picture from its origin on, without clipped pixels. A cell that has
-// only these gets the hue of the cells around it, or of white: codes up to 32767, in proportion to 1 / (scale * gain).
+// The mean colours of square cells that cover the picture from its origin on, without clipped pixels. A cell whose
+// pixels are all clipped gets the hue of the cells around it, or of white: codes up to 32767, in proportion to 1/(scale
+// * gain).
 struct HueMapParameters {
   int samplingSize;      // pixels along a cell's side, at least 1
   Size size;             // in cells
@@ -34,14 +35,15 @@ struct HlrLUTParameters {
 };
 
 // Multiplies each channel by its scale, above 0, so that highlights keep their hue and run softly into white: colours
-// whose three channels all reach `whiteLevel` become 32767. Only those just below are brightened with them, so for raw
-// data of fewer bits pass 32767 as `whiteLevel` and 32767 / white as `inputScales`: with `applyInputScales` each
-// channel is multiplied by its input scale first, and rounded.
+// whose three channels all reach `whiteLevel` become 32767. Darker colours are not stretched with them, so for raw data
+// of fewer bits pass 32767 as `whiteLevel` and 32767 / white as `inputScales`: with `applyInputScales` each channel is
+// multiplied by its input scale first, and rounded.
 //
 // With `recoverHighlights`, the channels of bright pixels that are clipped are estimated from the others and from the
 // hues around them. Three tables weigh these hues: `distanceLut` by the distance of a cell in cells, 0 beyond the
 // table; `agreementLut` by how far the codes that a cell's hue predicts are from the pixel's own, with white as 1, and
-// `confidenceLut` by the same for all cells together, 0.0001 beyond. exp(-v), exp(-5 v) and exp(-2 v) are a good start.
+// `confidenceLut` by the same for all cells together, 0.0001 beyond. Good starts are exp(-v) for `distanceLut`,
+// exp(-5v) for `agreementLut` and exp(-2v) for `confidenceLut`.
 //
 // The picture is 2^scaleLevel times smaller than the frame of the hue map and of the gain map, which corrects the
 // scales of red and blue for the lens; it may be missing.

@@ -50,7 +50,7 @@ class ORVImage;
 // wherever the valid rect starts. Copies and views share the samples and keep them alive.
 class ORVBuffer : public ORVImageInfo {
  public:
-  // To move copies as well: what is left behind would still have the addresses of samples that it doesn't keep alive.
+  // Moving an image copies it: else the one left behind would have addresses of samples that it doesn't keep alive.
   ORVBuffer(const ORVBuffer&) = default;
   ORVBuffer& operator=(const ORVBuffer&) = default;
 

@@ -7,8 +7,8 @@
 class AttenuationFunction {
  public:
   virtual ~AttenuationFunction() = default;
-  // The light at a distance from the centre, relative to the centre. The unit is that of the `radius` for which gains
-  // are computed. The second number is always 0.
+  // The light at a distance from the centre, relative to the centre. The unit is that of the `radius` that
+  // `ComputeAmplificationLUT_throws` gets. The second number is always 0.
   virtual float Evaluate(float distance, float zero) const = 0;
 };
 
