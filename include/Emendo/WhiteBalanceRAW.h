@@ -20,8 +20,8 @@ void ApplyScaleAndClamp_throws(const ORVImage& input, const Rect& rect, const st
                                float clampLevel, ORVImage& output);
 
 // The mean colours of square cells that cover the picture from its origin on, without clipped pixels. A cell whose
-// pixels are all clipped gets the hue of the cells around it, or of white: codes up to 32767, in proportion to 1/(scale
-// * gain).
+// pixels are all clipped gets the hue of the cells around it, or of white: codes up to 32767, in inverse proportion to
+// scale and gain.
 struct HueMapParameters {
   int samplingSize;      // pixels along a cell's side, at least 1
   Size size;             // in cells
