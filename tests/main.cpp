@@ -46,5 +46,14 @@ int main(int argc, char** argv) {
   testing::TestEventListeners& listeners = testing::UnitTest::GetInstance()->listeners();
   listeners.Append(new FirstFailures(listeners.Release(listeners.default_result_printer())));
   for (const int signal : {SIGABRT, SIGFPE, SIGILL, SIGSEGV}) std::signal(signal, NameCrashedTest);
+#ifndef _WIN32  // endless recursion uses up the stack, so the handler gets one of its own
+  static char memory[1 << 16];
+  const stack_t stack{.ss_sp = memory, .ss_flags = 0, .ss_size = sizeof(memory)};
+  sigaltstack(&stack, nullptr);
+  struct sigaction action{};
+  action.sa_handler = NameCrashedTest;
+  action.sa_flags = SA_ONSTACK;
+  sigaction(SIGSEGV, &action, nullptr);
+#endif
   return RUN_ALL_TESTS();
 }

@@ -71,7 +71,8 @@ TEST(HazeRemoval, TakesTheAirLightFromTheMedianBrightness) {
   };
   const Colour grey{3000, 6000, 9000}, bright{12000, 12001, 11999};
   const AirLight greyLight{3000 * kPerCode, 6000 * kPerCode, 9000 * kPerCode};
-  EXPECT_EQ(find(21, grey, 100, 9, bright, 100), greyLight);
+  EXPECT_EQ(find(21, grey, 100, 21, bright, 100), greyLight);
+  EXPECT_EQ(find(21, grey, 100, 22, bright, 100)[0], 12000 * kPerCode);
   // Up to 20 pixels are too few: brighter ones help, with a weight that ends at white.
   const float weight = (32767.f - 12000) / (32767 - 6000);
   const auto mixed = find(20, grey, 100, 10, bright, 100);

@@ -92,7 +92,8 @@ TEST(CompensateIllumination, NeedsThreePixelsThatAreNotInLine) {
                         {1, [](int x, int y) { return x == 5 && y == 7; }},
                         {2, [](int x, int y) { return x == 5 && y > 7 && y < 10; }},
                         {33, [](int, int y) { return y == 7; }},
-                        {17, [](int x, int y) { return x == 2 * y; }}};
+                        {17, [](int x, int y) { return x == 2 * y; }},
+                        {3, [](int x, int y) { return 3 * x == 11 * y; }}};  // a slope that rounds
   for (const auto& [count, isLight] : cases) {
     const ORVImage image = Codes(33, 20, [&](int x, int y) { return isLight(x, y) ? 1000 + x * y : -x; });
     const auto plane = std::get<0>(FitPlaneToImage<2>(image, 900, count));
@@ -100,6 +101,9 @@ TEST(CompensateIllumination, NeedsThreePixelsThatAreNotInLine) {
     const auto even = CompensateIllumination<2>(image, 900, count);
     ForEachSample(image, [&](auto code, int x, int y, int) { ASSERT_EQ(At<short>(*even, x, y), code); });
   }
+  // One pixel beside the line is enough, even far away.
+  const ORVImage image = Codes(400, 2, [](int x, int y) { return (y == 0 ? x < 2 : x == 399) ? 1000 + 8 * x : 0; });
+  EXPECT_NEAR(std::get<0>(FitPlaneToImage<2>(image, 900, 3))[0], 8, 1e-3);
 }
 
 // The plane through a steep edge is dark at the centre.
