@@ -24,7 +24,7 @@
 // Red, green and blue side by side. The framework has no name for this layout.
 inline constexpr Orv::SampleLayout kInterleavedRGB{9};
 
-// An image whose memory reaches from (0, 0) to the end of the valid rect.
+// An image of the rect's size, whose pixels have the rect's coordinates. Its memory reaches from (0, 0) to them.
 inline ORVImage MakeImage(const Orv::Rect& validRect, Orv::SampleType type, Orv::SampleLayout layout) {
   ORVImage image;
   if (!ORVImage_Create(&image, validRect.GetSize(), type, layout, &validRect))

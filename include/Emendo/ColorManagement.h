@@ -64,10 +64,10 @@ void ApplyClippingAndOutOfGamutOnImage_throws(const ORVImage& map, const Rect& r
 
 // Takes a range of cells of a rendering table (RGB in codes, encoded with gamma 2.2) to another colour space:
 // `ComputeHomeMadeConversionDataToProfile` makes `transformData` for it. Colours that it can't hold are drawn towards
-// their luminance: not at all with a strength of 0, onto the surface of what it holds with 1. The fourth float of a
-// cell stays. `startX` and `stopX` count floats, four a cell; the end is excluded. Both tables may be the same. Throws
-// std::runtime_error, before anything is written, for a range that is empty, leaves a table or cuts a cell, and for
-// tables of another kind.
+// their luminance, and the strongest that it can hold with them: not at all with a strength of 0, until none lies
+// outside with 1. The fourth float of a cell stays. `startX` and `stopX` count floats, four a cell; the end is
+// excluded. Both tables may be the same. Throws std::runtime_error, before anything is written, for a range that is
+// empty, leaves a table or cuts a cell, and for tables of another kind.
 template <int Variant>
 void ApplyHomeMadeColorSpaceTransform_throws(const RenderingLUT& renderingLUT, std::int64_t startX, std::int64_t stopX,
                                              const ColorSpaceTransform::HomeMadeTransformData& transformData,

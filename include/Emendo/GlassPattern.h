@@ -19,10 +19,11 @@ struct GlassPatternImageData {
   std::array<float, 9> transform;
 };
 
-// A pixel shows what lies further up the slope of the glass, the further the thicker the glass and the steeper it is.
+// A pixel shows what lies up the slope of the glass: the thicker the glass and the steeper the slope, the further.
+// Without softness all slopes count as steep, which tears the picture at each crest.
 struct GlassPatternParams {
   float blur;      // of the pattern, in tens of pixels of the picture; up to 200
-  float softness;  // a slope of 127.5 times that, in codes a pixel, displaces by 0.7 of the whole; 0 tears at crests
+  float softness;  // a slope of 127.5 times that, in codes a pixel, displaces by 0.7 of the whole
   float reserved;
   float strength;  // 1 displaces by up to `maxDisplacement` pixels
 };

@@ -67,7 +67,8 @@ Rect GetInputROIForApproximateMultiscaleGuidedFilter_throws(int scales, const Re
 
 // How much light clearing would take away, 1 for none: the odds m / (1 - m) of the picture's mean luminance m, divided
 // by those of its clear version. `darkChannel` is a grey 16-bit image. Shares the work among the threads of the
-// process's pool and waits for them, so it must not be called from one of them; without a pool it throws.
+// process's pool and waits for them, so it must not be called from one of them; it throws where the host has set the
+// pool to null.
 template <int Variant>
 float EstimateLuminanceDecay_throws(const ORVImage& inputImage, const ORVImage& darkChannel,
                                     const std::array<float, 3>& airLight);

@@ -32,8 +32,8 @@ struct Interpreted {
 namespace ColorSelectivity {
 struct Interpreted {
   std::array<std::int16_t, 3> reference;  // that colour, in codes of the reference image's planes
-  // Of the distances in each plane. Where they add up to 100, a quarter is left: 0.01 selects similar colours, 0.02
-  // nearly equal ones.
+  // Of the distances in each plane. Where the weighted distances add up to 100, a quarter is left: 0.01 selects similar
+  // colours, 0.02 nearly equal ones. To take colours away from a mask of 1, halve that.
   std::array<float, 3> weights;
 };
 }  // namespace ColorSelectivity

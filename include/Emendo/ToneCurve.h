@@ -40,9 +40,9 @@ struct LocalContrastParams {
   std::int32_t contrast;
 };
 
-// First the contrast: 100 makes the middle tones half as steep again, -100 half as steep, and black, middle grey and
+// First the contrast: 100 makes the middle tones 1.5 times as steep, -100 half as steep, and black, middle grey and
 // white stay. With masks, the sum is limited to 200 either way. Then the curves, and then the master curve, which
-// changes the luminance alone: a table of at least 32768 32-bit codes, or none.
+// changes the luminance alone: a table of at least 32768 32-bit codes, or null.
 template <int Variant>
 void ApplyToneCurveAndContrast_throws(const ORVImage& image, const Rect& rect, const std::array<Lut, 3>* curves,
                                       const Lut* masterCurve, int contrast,

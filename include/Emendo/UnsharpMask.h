@@ -13,9 +13,9 @@ namespace Orv::UnsharpMask {
 // amounts soften.
 //
 // The global amount grows by `cornerAmountOffset` from the centre of the input's size to its corners: an image that
-// holds a part of the picture needs the picture's size. Changes of less than `threshold` (in steps of 1/255 of white)
-// are taken for noise and left out, larger ones lose as much, unless the amount is negative. The amounts of the masks
-// add up; neither corners nor threshold change them.
+// holds a part of the picture needs the picture's size. What changes by less than `threshold` in the mean of its
+// channels (in steps of 1/255 of white) is taken for noise and left alone, larger changes lose as much, unless the
+// amount is negative. The amounts of the masks add up; neither corners nor threshold change them.
 //
 // Nothing outside `inputRect` is read: its edge is repeated. An output needs what `InflateROIForBlurMultiscale`
 // (BlurMultiscale.h) names for its rectangle; with two sigmas the rectangle around both answers, since that for the

@@ -64,7 +64,7 @@ struct vbTile {
   void* data = nullptr;                                            // the first pixel's sample ...
   std::int32_t channel = 0;                                        // ... of this channel; 0 in planar tiles
   void (*release)(void* data) = nullptr;
-  vbBitmapFormat bitmapFormat{};  // vbGetChannelTile leaves it to you
+  vbBitmapFormat bitmapFormat{};  // vbGetChannelTile leaves it and `channel` to you
 };
 static_assert(sizeof(void*) != 8 || sizeof(vbTile) == 72);
 
@@ -82,7 +82,7 @@ template <int Variant>
 void vwave_sum_cb(const vbTile* first, const vbTile* second, const vbTile* third, const vbTile* fourth, vbTile* output);
 template <int Variant>
 void vwave_sum_cr(const vbTile* first, const vbTile* second, const vbTile* third, const vbTile* fourth, vbTile* output);
-// Into the output's `channel`.
+// Into the output's `channel`, whose first sample is at `data`.
 template <int Variant>
 void vwave_sum_ycbcr(const vbTile* first, const vbTile* second, const vbTile* third, const vbTile* fourth,
                      vbTile* output);
