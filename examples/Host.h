@@ -102,7 +102,11 @@ void Fill(ORVImage& image, const Value& value) {
 // ---- Pictures from bytes and back -----------------------------------------------------------------------------------
 
 // Bytes are red, green and blue side by side, row after row, as most files hold them. Pictures have three planes of
-// codes from 0 to 32767, whose valid rect becomes bytes.
+// codes from 0 to 32767, whose valid rect becomes bytes. Images of another kind are refused.
+inline void CheckPicture(const ORVImage& image) {
+  if (image.GetSampleLayout() != Orv::kSampleLayoutRGB_Planar || image.GetSampleType() != Orv::kSampleType16s)
+    throw std::runtime_error("The image doesn't have three planes of 16-bit codes");
+}
 inline ORVImage FromBytes(const std::vector<std::uint8_t>& bytes, const Orv::Size& size) {
   const std::ptrdiff_t width = size.GetWidth();
   if (std::ptrdiff_t(bytes.size()) < 3 * width * size.GetHeight())
@@ -117,6 +121,7 @@ inline ORVImage FromBytes(const std::vector<std::uint8_t>& bytes, const Orv::Siz
   return picture;
 }
 inline std::vector<std::uint8_t> ToBytes(const ORVImage& picture) {
+  CheckPicture(picture);
   const Orv::Rect rect = picture.GetValidRect();
   const std::ptrdiff_t width = rect.GetWidth();
   std::vector<std::uint8_t> bytes(std::size_t(3 * width * rect.GetHeight()));
@@ -176,6 +181,7 @@ void ForEachTile(const Orv::Rect& rect, const Function& function, int side = 512
 // What the masks of LMFv2.h know of a picture's colours: the mean of the channels, half of blue minus green, and half
 // of red minus green.
 inline std::shared_ptr<ConvertedImageData> MakeReference(const ORVImage& picture) {
+  CheckPicture(picture);
   const auto image = std::make_shared<ORVImage>(MakeColour(picture.GetValidRect()));
   ForEachTile(picture.GetValidRect(), [&](const Orv::Rect& tile) {
     for (int y = tile.GetTop(); y <= tile.GetBottom(); ++y) {

@@ -5,6 +5,7 @@
 #include "Emendo/Vignetting.h"
 #include "Emendo/WhiteBalanceRAW.h"
 #include "Pictures.h"
+#include "Recipes.h"
 #include "TestPicture.h"
 
 namespace {
@@ -34,7 +35,7 @@ void BrightenCorners(const ORVImage& input, ORVImage& output) {
   const auto centre = all.GetCenterPoint();
   const float radius = std::hypot(centre.x, centre.y);
   const Orv::Lut tone = MakeTable<float>(32769, [](int code) { return code; }),
-                 ceiling = MakeTable<float>(129, [](int) { return 4; });
+                 ceiling = MakeTable<float>(129, [](int i) { return i == 0 ? 127 : 127.f / float(i); });
   const Orv::Lut gains =
       ComputeAmplificationLUT_throws<2>(VignettingData(std::make_shared<Lens>(radius)), radius, tone);
   CorrectVignetting_throws<2>(dark, gains, ceiling, centre, radius, true, {}, {}, all, output);
@@ -49,56 +50,23 @@ constexpr std::array<float, 3> kDarkerScales{kDarker * kScales[0], kDarker, kDar
 ORVImage Expose(const ORVImage& input) {
   ORVImage raw = MakeColour(input.GetValidRect());
   Fill(raw, [&](int x, int y, int channel) {
-    const float light = std::pow(At<short>(input, x, y, channel) / 32767.f, 2.2f);
-    return std::min(kExposure * light / kScales[channel], 1.f) * 32767;
+    const float light = kExposure * Decode(At<short>(input, x, y, channel) / 32767.f);
+    return 32767 * std::min(light / kScales[channel], 1.f);
   });
   return raw;
 }
-void Develop(ORVImage& picture) {
-  Fill(picture, [&](int x, int y, int channel) {
-    return std::pow(At<short>(picture, x, y, channel) / 32767.f, 1 / 2.2f) * 32767;
-  });
+void ShowLinear(ORVImage& picture) {
+  Fill(picture, [&](int x, int y, int channel) { return 32767 * Encode(At<short>(picture, x, y, channel) / 32767.f); });
 }
 
 void BalanceClippedSun(const ORVImage& input, ORVImage& output) {
   Orv::WhiteBalanceRAW::ApplyScaleAndClamp_throws<2>(Expose(input), input.GetValidRect(), kDarkerScales, 32767, output);
-  Develop(output);
-}
-
-// The mean colours of cells of 16 x 16 pixels, as far as these are not clipped. Where all are, the light was white.
-Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw) {
-  constexpr int kCell = 16;
-  const Orv::Size size((raw.GetWidth() + kCell - 1) / kCell, (raw.GetHeight() + kCell - 1) / kCell);
-  std::array<Orv::Lut, 3> planes;
-  for (Orv::Lut& plane : planes)
-    plane.SetTo(Orv::kSampleType32f, size.GetWidth() * size.GetHeight(), Orv::Lut::kLutInitZero);
-  std::vector<int> counts(planes[0].Size());
-  ForEachSample(raw, [&](auto code, int x, int y, int channel) {
-    if (At<short>(raw, x, y, 1) == 32767) return;
-    const int cell = y / kCell * size.GetWidth() + x / kCell;
-    planes[channel].BufferAs<float>()[cell] += float(code);
-    counts[cell] += channel == 0;
-  });
-  for (int channel = 0; channel < 3; ++channel)
-    for (std::size_t cell = 0; cell < counts.size(); ++cell) {
-      float& value = planes[channel].BufferAs<float>()[cell];
-      value = counts[cell] > 0 ? value / float(counts[cell]) : 32767 / kScales[channel];
-    }
-  return {kCell, size, planes[0], planes[1], planes[2]};
+  ShowLinear(output);
 }
 
 void RecoverSun(const ORVImage& input, ORVImage& output) {
-  using namespace Orv::WhiteBalanceRAW;
-  const ORVImage raw = Expose(input);
-  const auto falling = [](float width) {
-    HlrLUTParameters weights{{}, 100};
-    for (int i = 0; i < 200; ++i) weights.table.push_back(std::exp(-float(i) / (100 * width)));
-    return weights;
-  };
-  RecoverHighlightsAndApplyWBScales_LinearRGB_throws<2>(
-      raw, 0, input.GetValidRect(), kDarkerScales[0], kDarkerScales[1], kDarkerScales[2], 32767, true, FindHues(raw),
-      falling(1), falling(0.5f), falling(0.2f), nullptr, false, {}, output);
-  Develop(output);
+  BalanceWhite(Expose(input), 32767, kScales, output);
+  ShowLinear(output);
 }
 
 void ShowViews(const ORVImage& input, ORVImage& output) {

@@ -6,6 +6,7 @@
 #include "Emendo/ColorRendering.h"
 #include "Emendo/LightingV3.h"
 #include "Emendo/ToneCurve.h"
+#include "Emendo/WhiteBalanceRAW.h"
 #include "Host.h"
 
 // Corrections that take several calls, for you to take over: exposing a picture, and developing a raw one. Both work in
@@ -41,7 +42,7 @@ struct Exposure {
   float (*inverse)(float) = Keep;
 };
 
-// Exposes a picture of display codes.
+// Exposes a picture of display codes. The output may be the input.
 inline void Expose(const ORVImage& input, const Exposure& exposure, ORVImage& output) {
   const Orv::Rect all = input.GetValidRect();
   const auto convert = [&](const ORVImage& from, const Orv::Lut& curve, ORVImage& to) {
@@ -74,6 +75,59 @@ inline void Expose(const ORVImage& input, const Exposure& exposure, ORVImage& ou
 }
 
 // ---- Raw pictures ---------------------------------------------------------------------------------------------------
+//
+// They are linear, start at (0, 0), and have 0 for black:
+//
+//   const float stops = BalanceWhite(raw, 4095 - black, {2, 1, 1.6f}, balanced);
+//   Develop(balanced, fromSensor, {.stops = stops}, picture);
+
+// The mean colours of cells, without clipped pixels. Where all are clipped, the light was white.
+inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int white,
+                                                       const std::array<float, 3>& scales) {
+  constexpr int kCell = 16;
+  const int columns = (raw.GetWidth() + kCell - 1) / kCell, rows = (raw.GetHeight() + kCell - 1) / kCell;
+  const int clipped = white * 98 / 100;  // to make colours of a mosaic leaves some of them a little darker
+  std::array<Orv::Lut, 3> hues;
+  for (Orv::Lut& hue : hues) hue.SetTo(Orv::kSampleType32f, unsigned(columns * rows), Orv::Lut::kLutInitNone);
+  const auto measure = [&](const Orv::Rect& cell) {
+    std::array<int, 3> sum{};
+    int count = 0;
+    for (int y = cell.GetTop(); y <= cell.GetBottom(); ++y)
+      for (int x = cell.GetLeft(); x <= cell.GetRight(); ++x) {
+        const std::array<int, 3> color{At<short>(raw, x, y, 0), At<short>(raw, x, y, 1), At<short>(raw, x, y, 2)};
+        if (std::ranges::max(color) >= clipped) continue;
+        for (std::size_t i = 0; i < 3; ++i) sum[i] += color[i];
+        ++count;
+      }
+    for (std::size_t i = 0; i < 3; ++i)
+      hues[i].BufferAs<float>()[cell.GetTop() / kCell * columns + cell.GetLeft() / kCell] =
+          count > 0 ? 32767.f / float(white) * float(sum[i]) / float(count)
+                    : 32767 * std::ranges::min(scales) / scales[i];
+  };
+  ForEachTile(raw.GetValidRect(), measure, kCell);
+  return {kCell, {columns, rows}, hues[0], hues[1], hues[2]};
+}
+
+// Multiplies red, green and blue by their scales, and recovers lights that the sensor has clipped at `white`. To leave
+// room for them, the result is darker: by so many stops as the function returns.
+inline float BalanceWhite(const ORVImage& raw, int white, std::array<float, 3> scales, ORVImage& output) {
+  using namespace Orv::WhiteBalanceRAW;
+  const float highest = std::ranges::max(scales), inputScale = 32767 / float(white);
+  for (float& scale : scales) scale /= highest;
+  const auto falling = [](float rate) {
+    HlrLUTParameters weights{{}, 100};
+    for (int i = 0; i < 300; ++i) weights.table.push_back(std::exp(-rate * float(i) / 100));
+    return weights;
+  };
+  const HueMapParameters hues = FindHues(raw, white, scales);
+  const HlrLUTParameters distance = falling(1), confidence = falling(2), agreement = falling(5);
+  ForEachTile(raw.GetValidRect(), [&](const Orv::Rect& tile) {
+    RecoverHighlightsAndApplyWBScales_LinearRGB_throws<2>(raw, 0, tile, scales[0], scales[1], scales[2], 32767, true,
+                                                          hues, distance, confidence, agreement, nullptr, true,
+                                                          {inputScale, inputScale, inputScale}, output);
+  });
+  return std::log2(highest);
+}
 
 inline constexpr Matrix33<float> kSameColours{{1, 0, 0, 0, 1, 0, 0, 0, 1}};
 
@@ -102,7 +156,7 @@ inline void Develop(const ORVImage& raw, const Matrix33<float>& fromSensor, cons
   // What else becomes of colours stands in a table of saturations, hues and values. At first it holds these.
   constexpr int kSaturations = 34, kHues = 37, kValues = 18, kLayer = 4 * kSaturations * kHues;
   Orv::Lut3D::Storage table({kSaturations, kHues, kValues}, 4);
-  std::vector<float>& cells = table.GetData();
+  float* const cells = table.GetData().data();
   for (int i = 0; i < kLayer * kValues; i += 4) {
     cells[i] = 360.f * float(i / 4 / kSaturations % kHues) / (kHues - 1);
     cells[i + 1] = float(i / 4 % kSaturations) / (kSaturations - 2);
@@ -111,7 +165,7 @@ inline void Develop(const ORVImage& raw, const Matrix33<float>& fromSensor, cons
   const RenderingData rendering{IsRenderingBW::kNo, kSameColours, kSameBrightness, {curve}, look.colours};
   ComputeHSVLUT_Raw_throws<2>(table, 0, kLayer * kValues, kSameColours, kSameBrightness, rendering, {inverse}, table);
   for (int i = kLayer; i < kLayer * kValues; i += 4)  // colours that were clipped change like darker ones
-    if (cells[i + 2] < 0) std::copy_n(&cells[i - kLayer], 4, &cells[i]);
+    if (cells[i + 2] < 0) std::copy_n(cells + i - kLayer, 4, cells + i);
 
   const std::optional<OneOrThree<Orv::Lut>> toneCurves{{tones}};
   ForEachTile(raw.GetValidRect(), [&](const Orv::Rect& tile) {

@@ -16,6 +16,11 @@ TEST(Host, BytesSurviveAsCodes) {
   EXPECT_EQ(ToBytes(picture), bytes);
   bytes.pop_back();
   EXPECT_EQ(Failure([&] { FromBytes(bytes, kSize); }), "Too few bytes for a picture of this size");
+  for (const ORVImage& other :
+       {MakeGrey(picture.GetValidRect()), MakeColour(picture.GetValidRect(), Orv::kSampleType8u)})
+    for (const auto& use :
+         {+[](const ORVImage& image) { ToBytes(image); }, +[](const ORVImage& image) { MakeReference(image); }})
+      EXPECT_EQ(Failure([&] { use(other); }), "The image doesn't have three planes of 16-bit codes");
 }
 
 TEST(Host, CropsBecomeTheirOwnBytes) {
@@ -56,6 +61,19 @@ TEST(Host, RecipesKeepAllGreys) {
   Fill(raw, [](int x, int, int) { return 32767 * Decode(float(x) / 255); });
   Develop(raw, kSameColours, {}, output);
   EXPECT_EQ(ToBytes(output), bytes);
+}
+
+// Green is clipped first: there the others tell how bright a grey was.
+TEST(Host, WhiteBalanceRecoversClippedLights) {
+  constexpr std::array<float, 3> kScales{2, 1, 1.6f};
+  constexpr int kWhite = 3839;
+  ORVImage raw = MakeColour({0, 0, 64, 16}), balanced = MakeColour({0, 0, 64, 16});
+  Fill(raw,
+       [&](int x, int, int channel) { return std::min(kWhite * float(x) / 32 / kScales[channel], float(kWhite)); });
+  EXPECT_EQ(BalanceWhite(raw, kWhite, kScales, balanced), 1);
+  ForEachSample(balanced, [](int code, int x, int, int channel) {
+    EXPECT_NEAR(code, 32767 * x / 64, 110) << x << " " << channel;
+  });
 }
 
 TEST(Host, EachPixelLiesInOneTile) {

@@ -74,8 +74,9 @@ float EstimateLuminanceDecay_throws(const ORVImage& inputImage, const ORVImage& 
                                     const std::array<float, 3>& airLight);
 
 // Clears `rect` by `dehazingSlider` per cent, 0 to 100, to which each mask adds its value times its parameter.
-// `darkChannel` is the haze as a grey float image. `luminanceDecay`, more than 0, brightens what gets darker; 1 does
-// not. The output may be the input.
+// `darkChannel` is the haze as a grey float image. `luminanceDecay`, more than 0, brightens what gets darker: not at
+// all with 1, back to the picture's brightness with the estimated one, where thick haze stays pale. The output may be
+// the input.
 template <int Variant>
 void ApplyHazeRemoval_throws(const std::vector<MaskWithParams<float>>& masks, const ORVImage& inputImage,
                              ORVImage& outputImage, const ORVImage& darkChannel, const std::array<float, 3>& airLight,

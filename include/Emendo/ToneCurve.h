@@ -49,7 +49,7 @@ void ApplyToneCurveAndContrast_throws(const ORVImage& image, const Rect& rect, c
                                       const std::vector<MaskWithParams<LocalContrastParams>>& masks,
                                       const Rect& outputRect, ORVImage& output);
 // Counts the channels after the contrast (keys 1 to 3), their mean after the other set of curves (key 0), and the
-// luminance before the master curve (key 4). `outputRect` is the whole picture.
+// luminance before the master curve (key 4). Not for tiles: both rectangles must be the valid one of `image`.
 template <int Variant>
 void ApplyToneCurveAndContrastWithHistogram_throws(const ORVImage& image, const Rect& rect,
                                                    const std::array<Lut, 3>* curves,

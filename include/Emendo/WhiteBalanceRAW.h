@@ -34,16 +34,16 @@ struct HlrLUTParameters {
   float scale;  // not negative
 };
 
-// Multiplies each channel by its scale, above 0, so that highlights keep their hue and run softly into white: colours
-// whose three channels all reach `whiteLevel` become 32767. Darker colours are not stretched with them, so for raw data
-// of fewer bits pass 32767 as `whiteLevel` and 32767 / white as `inputScales`: with `applyInputScales` each channel is
-// multiplied by its input scale first, and rounded.
+// Multiplies each channel by its scale, above 0, so that highlights keep their hue and run softly into white. Codes
+// below 0 become 0, and colours whose three channels all reach `whiteLevel` become 32767. Darker colours are not
+// stretched with them, so for raw data of fewer bits pass 32767 as `whiteLevel` and 32767 / white as `inputScales`:
+// with `applyInputScales` each channel is multiplied by its input scale first, and rounded.
 //
 // With `recoverHighlights`, the channels of bright pixels that are clipped are estimated from the others and from the
 // hues around them. Three tables weigh these hues: `distanceLut` by the distance of a cell in cells, 0 beyond the
 // table; `agreementLut` by how far the codes that a cell's hue predicts are from the pixel's own, with white as 1, and
-// `confidenceLut` by the same for all cells together, 0.0001 beyond. Good starts are exp(-v) for `distanceLut`,
-// exp(-5v) for `agreementLut` and exp(-2v) for `confidenceLut`.
+// `confidenceLut` by the same for all cells together, 0.0001 beyond. `BalanceWhite` in examples/Recipes.h makes tables
+// and map.
 //
 // The picture is 2^scaleLevel times smaller than the frame of the hue map and of the gain map, which corrects the
 // scales of red and blue for the lens; it may be missing.
