@@ -65,12 +65,11 @@ const T& At(const ORVImage& image, int x, int y, int channel = 0) {
 template <class Image, class Function>
 void ForEachSample(Image& image, const Function& function) {
   const auto visit = [&]<class T>(T) {
-    if constexpr (std::is_invocable_v<const Function&, T&, int, int, int>) {
+    if constexpr (std::is_invocable_v<const Function&, decltype(At<T>(image, 0, 0)), int, int, int>) {
       const Orv::Rect rect = image.GetValidRect();
       for (int channel = 0; channel < Orv::GetNumChannelsForSampleLayout(image.GetSampleLayout()); ++channel)
         for (int y = rect.GetTop(); y <= rect.GetBottom(); ++y)
-          for (int x = rect.GetLeft(); x <= rect.GetRight(); ++x)
-            function(At<T>(const_cast<ORVImage&>(static_cast<const ORVImage&>(image)), x, y, channel), x, y, channel);
+          for (int x = rect.GetLeft(); x <= rect.GetRight(); ++x) function(At<T>(image, x, y, channel), x, y, channel);
     } else {
       throw std::runtime_error("The function does not take the image's samples, with x, y and channel");
     }

@@ -9,8 +9,8 @@
 #include "Emendo/WhiteBalanceRAW.h"
 #include "Host.h"
 
-// Corrections that take several calls, for you to take over: exposing a picture, and developing a raw one. Both work in
-// tiles, on all cores.
+// Corrections that take several calls, for you to take over: they expose pictures, balance the white of raw ones, and
+// develop these. All work in tiles, on all cores.
 
 // From light to the values of an sRGB display, and back. All are from 0 to 1.
 inline float Encode(float light) {
@@ -76,7 +76,7 @@ inline void Expose(const ORVImage& input, const Exposure& exposure, ORVImage& ou
 
 // ---- Raw pictures ---------------------------------------------------------------------------------------------------
 //
-// They are linear, start at (0, 0), and have 0 for black:
+// They are linear, and black is 0:
 //
 //   const float stops = BalanceWhite(raw, 4095 - black, {2, 1, 1.6f}, balanced);
 //   Develop(balanced, fromSensor, {.stops = stops}, picture);
@@ -84,16 +84,19 @@ inline void Expose(const ORVImage& input, const Exposure& exposure, ORVImage& ou
 // The mean colours of cells, without clipped pixels. Where all are clipped, the light was white.
 inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int white,
                                                        const std::array<float, 3>& scales) {
+  CheckPicture(raw);
   constexpr int kCell = 16;
-  const int columns = (raw.GetWidth() + kCell - 1) / kCell, rows = (raw.GetHeight() + kCell - 1) / kCell;
+  const Orv::Rect valid = raw.GetValidRect(), all(0, 0, valid.GetRight() + 1, valid.GetBottom() + 1);
+  const int columns = (all.GetWidth() + kCell - 1) / kCell, rows = (all.GetHeight() + kCell - 1) / kCell;
   const int clipped = white * 98 / 100;  // to make colours of a mosaic leaves some of them a little darker
   std::array<Orv::Lut, 3> hues;
   for (Orv::Lut& hue : hues) hue.SetTo(Orv::kSampleType32f, unsigned(columns * rows), Orv::Lut::kLutInitNone);
   const auto measure = [&](const Orv::Rect& cell) {
+    const Orv::Rect part = cell.GetIntersection(valid);
     std::array<int, 3> sum{};
     int count = 0;
-    for (int y = cell.GetTop(); y <= cell.GetBottom(); ++y)
-      for (int x = cell.GetLeft(); x <= cell.GetRight(); ++x) {
+    for (int y = part.GetTop(); y <= part.GetBottom(); ++y)
+      for (int x = part.GetLeft(); x <= part.GetRight(); ++x) {
         const std::array<int, 3> color{At<short>(raw, x, y, 0), At<short>(raw, x, y, 1), At<short>(raw, x, y, 2)};
         if (std::ranges::max(color) >= clipped) continue;
         for (std::size_t i = 0; i < 3; ++i) sum[i] += color[i];
@@ -104,7 +107,7 @@ inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int 
           count > 0 ? 32767.f / float(white) * float(sum[i]) / float(count)
                     : 32767 * std::ranges::min(scales) / scales[i];
   };
-  ForEachTile(raw.GetValidRect(), measure, kCell);
+  ForEachTile(all, measure, kCell);
   return {kCell, {columns, rows}, hues[0], hues[1], hues[2]};
 }
 

@@ -34,6 +34,7 @@ ORVImage FromTile(const Tile& tile) {
 // Into what the tile has of the picture. Alpha stays.
 template <class Tile>
 void ToTile(const ORVImage& picture, Tile* tile) {
+  CheckPicture(picture);
   using namespace vey::mirel;
   const Orv::Rect valid = picture.GetValidRect();
   const vbRect rect{valid.GetLeft(), valid.GetTop(), valid.GetWidth(), valid.GetHeight()};

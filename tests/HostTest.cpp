@@ -67,7 +67,8 @@ TEST(Host, RecipesKeepAllGreys) {
 TEST(Host, WhiteBalanceRecoversClippedLights) {
   constexpr std::array<float, 3> kScales{2, 1, 1.6f};
   constexpr int kWhite = 3839;
-  ORVImage raw = MakeColour({0, 0, 64, 16}), balanced = MakeColour({0, 0, 64, 16});
+  constexpr Orv::Rect kCrop(20, 100, 44, 20);
+  ORVImage raw = MakeColour(kCrop), balanced = MakeColour(kCrop);
   Fill(raw,
        [&](int x, int, int channel) { return std::min(kWhite * float(x) / 32 / kScales[channel], float(kWhite)); });
   EXPECT_EQ(BalanceWhite(raw, kWhite, kScales, balanced), 1);

@@ -26,7 +26,7 @@ class PixelData {
   ORV_API std::unique_ptr<PixelData> GetSubBuffer(const Rect& rect);
 
  private:
-  explicit PixelData(ORVBuffer buffer) : buffer_(std::move(buffer)) {}
+  explicit PixelData(const ORVBuffer& buffer) : buffer_(buffer) {}
 
   friend ORVBuffer;
   friend ORV_API ORVImage WrapPixelDataInORVImage(PixelData& data);

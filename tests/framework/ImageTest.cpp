@@ -62,13 +62,13 @@ TEST(Image, StartsWithZeros) {
 // Else it would keep the addresses of samples that belong to somebody else by then.
 TEST(Image, KeepsItsSamplesWhenMoved) {
   ORVImage image;
-  ASSERT_TRUE(ORVImage_Create(&image, 4, 3, kSampleType16s, kSampleLayoutY));
+  ASSERT_TRUE(ORVImage_Create(&image, 1000, 600, kSampleType16s, kSampleLayoutY));
   At(image, 0, 3, 2) = 7;
   {
     const ORVImage moved = std::move(image);
   }
-  ORVImage next;  // of the same size, so that it would get the memory
-  ASSERT_TRUE(ORVImage_Create(&next, 4, 3, kSampleType16s, kSampleLayoutY));
+  ORVImage next;  // large images take over the memory of others
+  ASSERT_TRUE(ORVImage_Create(&next, 1000, 600, kSampleType16s, kSampleLayoutY));
   EXPECT_NE(image.GetChannelBufferAddress(0), next.GetChannelBufferAddress(0));
   EXPECT_EQ(At(image, 0, 3, 2), 7);
 }
