@@ -31,11 +31,15 @@ ORVImage FromTile(const Tile& tile) {
   return picture;
 }
 
-// Into what the tile has of the picture. Alpha stays.
+// Into what the tile has of the picture, rounded. Alpha stays.
 template <class Tile>
 void ToTile(const ORVImage& picture, Tile* tile) {
-  CheckPicture(picture);
   using namespace vey::mirel;
+  CheckPicture(picture);
+  const bool hasBytes = tile->sampleType == vbSampleTypeFromType_v<std::uint8_t>;
+  if (!hasBytes && tile->sampleType != vbSampleTypeFromType_v<std::uint16_t> &&
+      tile->sampleType != vbSampleTypeFromType_v<float> && tile->sampleType != vbSampleTypeFromType_v<double>)
+    throw std::runtime_error("This tile takes no colours");
   const Orv::Rect valid = picture.GetValidRect();
   const vbRect rect{valid.GetLeft(), valid.GetTop(), valid.GetWidth(), valid.GetHeight()};
   Tile* codes = nullptr;
@@ -43,7 +47,6 @@ void ToTile(const ORVImage& picture, Tile* tile) {
     throw std::runtime_error("No memory for a tile");
   const vbTilePointer<Tile> owner(codes);
   if constexpr (requires { codes->lockCount; }) vbLockTile(codes, VB_ACCESS_WRITE);
-  const bool hasBytes = tile->sampleType == vbSampleTypeFromType_v<std::uint8_t>;
   ForEachSample(picture, [&](const auto& sample, int x, int y, int channel) {
     const int positive = std::max(int(sample), 0);
     SampleOf<std::uint16_t>(*codes, x, y, channel) =

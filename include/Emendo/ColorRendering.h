@@ -139,7 +139,8 @@ std::tuple<std::optional<float>, std::optional<float>> EstimateColorIntent_Linea
 // describes. Cells brighter than 0.95 and those whose colour had to be clipped on the way become -1000, -1, -1. The
 // host then copies the next darker cell of the same hue and saturation into each, from dark to bright.
 
-// The tables of a DNG profile. Its look table sees RGB in codes.
+// The tables of a DNG profile. Its look table sees RGB in codes. Its tone curve acts on the highest and the lowest
+// channel, and the middle one keeps its place between them.
 struct DCPRenderingData {
   Lut exposureCompensationLUT;
   std::unique_ptr<DNGHSV3DLut> lookTable;  // may be missing
@@ -163,7 +164,8 @@ void ComputeRGBLUT_Raw_throws(const Lut3D::Storage& renderingLUT, std::int64_t s
                               Lut3D::Storage& outputLUT);
 // For JPEG pictures: linear colours in codes become linear colours from 0 to 1. `inputCurve` leads from linear codes to
 // those of the picture, `outputCurve` back, also for `kNakaRushton`. With `kCurve` they are the `tcJPEG` and the
-// `tcJPEGInv` with which the table will be applied.
+// `tcJPEGInv` with which the table will be applied. `inputMatrix` mixes the linear colours first, then
+// `inputGammaMatrix` the picture's codes.
 template <int Variant>
 void ComputeRGBLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT, std::int64_t startX,
                                std::int64_t stopX, const Matrix33<float>& inputMatrix,
@@ -187,8 +189,8 @@ void ComputeHSVLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT
 
 // As a DNG profile has it: linear colours in codes become colours in codes, encoded with gamma 2.2. `lookAndToneAmount`
 // says how much of the profile's look and tone curve they get, from 0 to 1. `matrixIn` is for wide-gamut input alone.
-// Shadows need nodes that lie close together: those of `Lut3D::kNakaRushton`, with which ApplyRenderingLUT.h applies
-// the table.
+// The gamut is that of `ApplyDCPColorMatrix_throws`. Shadows need nodes that lie close together: those of
+// `Lut3D::kNakaRushton`, with which ApplyRenderingLUT.h applies the table.
 template <int Variant>
 void ComputeDCPRenderingLUT_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
                                    const std::optional<RenderingScalesAndColorFilterData>& scalesAndColorFilter,

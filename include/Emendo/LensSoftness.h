@@ -12,8 +12,10 @@
 #include "OrvFramework/Lut.h"
 #include "OrvFramework/RawLayout.h"
 
-// The steps of measuring how soft a lens draws, on the green of a raw picture. All images are grey, most of signed
-// 16-bit codes, and are read whole. The functions throw std::runtime_error for images of another kind.
+// The steps of measuring how soft a lens draws, on the green of a raw picture of black and white areas: make their
+// light even, find threshold and modes in the histogram, and make the picture pseudo-binary. The lens is as soft as the
+// blur that then brings it nearest to the picture. All images are grey, most of signed 16-bit codes, and are read
+// whole. The functions throw std::runtime_error for images of another kind.
 
 namespace Orv::LensSoftness {
 
@@ -55,7 +57,7 @@ std::shared_ptr<ORVImage> ComputePseudoBinary(const ORVImage& grayImage, Thresho
 template <int Variant>
 std::shared_ptr<const ORVImage> BlurImage(const ORVImage& image, const std::array<float, 2>& weights);
 
-// The sum of the squared differences between a picture and what a filter has made of it.
+// The sum of the squared differences between a picture of codes and the floats that a filter has made.
 template <int Variant>
 float ComputeImageL2Diff(const ORVImage& originalImage, const ORVImage& imageAfterConv);
 

@@ -37,7 +37,8 @@ template <int Variant>
 void AccumulateSAMHeatMapsForMatting(const std::vector<std::reference_wrapper<const PixelData>>& samHeatMaps,
                                      PixelData& out);
 
-// Makes a mask of 1024 x 1024 pixels: 1 where any of the heat maps is above 0, or the other way round.
+// Makes a mask of 1024 x 1024 pixels, in place of what the output held: 1 where any of the heat maps is above 0, or the
+// other way round.
 template <int Variant>
 void ApproximatelyAccumulateSAMHeatMaps(const std::vector<std::reference_wrapper<const PixelData>>& samHeatMaps,
                                         bool invert, ORVImage& outMask);
@@ -48,7 +49,7 @@ template <int Variant>
 void RescaleAndMaybeBinarizeMask(const ORVImage& mask, DoBinarization doBinarization, ORVImage& outMask);
 
 // Brings a mask to the size of a picture, `guideHR`, and lets it follow the edges there. `guideLR` is the same picture
-// at the size of the mask. The result lies between 0 and 1.
+// with the longer side of the mask, whose padding is not read. The result lies between 0 and 1.
 template <int Variant>
 void UpsampleMaskUsingGuidedFilter_throws(const ORVImage& mask, const ORVImage& guideLR, const ORVImage& guideHR,
                                           ORVImage& maskUpscaled);

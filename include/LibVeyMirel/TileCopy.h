@@ -4,7 +4,8 @@
 #include "LibVeyMirel/SampleConversion.h"
 #include "LibVeyMirel/Tiles.h"
 
-// Copies rectangles from tile to tile, whatever the types of their samples and the order of their channels.
+// Copies rectangles from tile to tile, whatever the order of their channels. Codes of 8 and 16 bits, floats and doubles
+// become each other; other samples want tiles of their own type.
 //
 // The pixel (x, y) of the source goes to (x + dx, y + dy). Where a copy asks for a rectangle, null stands for all of
 // the source. What is read and what is written must not overlap. Both tiles are of one kind, plain or lockable.

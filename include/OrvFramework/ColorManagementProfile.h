@@ -15,8 +15,8 @@ struct ProfileConversionData {
 class ORV_API ORVColorManagementProfile {
  public:
   virtual ~ORVColorManagementProfile();
-  // The matrix takes the reference space to profile RGB and has an inverse.
+  // The matrix takes the reference space to profile RGB and has an inverse. Then the function encodes light.
   virtual std::optional<ProfileConversionData> GetConversionDataToProfile() const = 0;
-  // The matrix takes profile RGB to the reference space.
+  // The function decodes to light. Then the matrix takes profile RGB to the reference space.
   virtual std::optional<ProfileConversionData> GetConversionDataFromProfile() const = 0;
 };

@@ -52,6 +52,8 @@ TEST(TileHostSamples, SurviveInTiles) {
     EXPECT_EQ(Get<std::uint16_t>(*codes, 258, 131), 65535);
     all = FromTile(*codes);
     ForEachSample(all, [&](int sample, int x, int y, int k) { ASSERT_EQ(sample, code(x, y, k)); });
+    codes->sampleType = vbSampleTypeFromType_v<std::int16_t>;  // white would wrap around
+    EXPECT_THROW(ToTile(all, codes.get()), std::runtime_error);
   }
 }
 
