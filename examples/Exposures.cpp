@@ -6,7 +6,6 @@
 namespace {
 
 float OpenShadows(float value) { return 2 * value / (1 + value); }
-float CloseShadows(float value) { return value / (2 - value); }
 
 const Picture pictures[] = {
     {"exposed", "LightingV3.h", "a stop more light, and still colour in the clouds",
@@ -15,7 +14,7 @@ const Picture pictures[] = {
      [](const ORVImage& input, ORVImage& output) {
        const Orv::Rect all = input.GetValidRect();
        const auto sky = MakeMask(all, 0, [&](int, int y) { return std::clamp(4 - 7. * y / all.GetHeight(), 0., 1.); });
-       Expose(input, {.masks = {{sky, -2.f}}, .curve = OpenShadows, .inverse = CloseShadows}, output);
+       Expose(input, {.masks = {{sky, -2.f}}, .curve = OpenShadows}, output);
      }}};
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <future>
@@ -61,15 +62,19 @@ const T& At(const ORVImage& image, int x, int y, int channel = 0) {
 }
 
 // Calls a function with every sample of the valid rect, as a reference, and with its x, y and channel. A function that
-// takes `auto&` gets samples of any type; `short&` takes those of kSampleType16s, and other images are refused.
+// takes `auto&` gets samples of any type; `short&` takes those of kSampleType16s alone, and `short` or `const short&`
+// converts others.
 template <class Image, class Function>
 void ForEachSample(Image& image, const Function& function) {
   const auto visit = [&]<class T>(T) {
     if constexpr (std::is_invocable_v<const Function&, decltype(At<T>(image, 0, 0)), int, int, int>) {
       const Orv::Rect rect = image.GetValidRect();
+      const std::ptrdiff_t step = image.GetNbInterlacingChannels();
       for (int channel = 0; channel < Orv::GetNumChannelsForSampleLayout(image.GetSampleLayout()); ++channel)
-        for (int y = rect.GetTop(); y <= rect.GetBottom(); ++y)
-          for (int x = rect.GetLeft(); x <= rect.GetRight(); ++x) function(At<T>(image, x, y, channel), x, y, channel);
+        for (int y = rect.GetTop(); y <= rect.GetBottom(); ++y) {
+          auto* const row = &At<T>(image, 0, y, channel);
+          for (int x = rect.GetLeft(); x <= rect.GetRight(); ++x) function(row[x * step], x, y, channel);
+        }
     } else {
       throw std::runtime_error("The function does not take the image's samples, with x, y and channel");
     }
@@ -88,13 +93,19 @@ void ForEachSample(Image& image, const Function& function) {
   }
 }
 
-// Sets every sample to value(x, y, channel); fractions are dropped, and what no code can hold becomes the nearest one.
+// A number as a sample: codes are rounded, and what none can hold becomes the nearest one.
+template <class T>
+T ToSample(double value) {
+  using Limits = std::numeric_limits<T>;
+  return std::is_integral_v<T> ? T(std::nearbyint(std::clamp<double>(value, Limits::lowest(), Limits::max())))
+                               : T(value);
+}
+
+// Sets every sample to value(x, y, channel).
 template <class Value>
 void Fill(ORVImage& image, const Value& value) {
   ForEachSample(image, [&]<class T>(T& sample, int x, int y, int channel) {
-    using Limits = std::numeric_limits<T>;
-    const auto v = value(x, y, channel);
-    sample = std::is_integral_v<T> ? T(std::clamp<double>(v, Limits::lowest(), Limits::max())) : T(v);
+    sample = ToSample<T>(double(value(x, y, channel)));
   });
 }
 
@@ -152,7 +163,7 @@ inline std::shared_ptr<Orv::RasterizedMask> MakeMask(float value) {
 template <class T, class Function>
 Orv::Lut MakeTable(int size, const Function& function) {
   Orv::Lut table(Orv::SampleTypeFromType_v<T>, unsigned(size), Orv::Lut::kLutInitNone);
-  for (int i = 0; i < size; ++i) table.BufferAs<T>()[i] = T(function(i));
+  for (int i = 0; i < size; ++i) table.BufferAs<T>()[i] = ToSample<T>(double(function(i)));
   return table;
 }
 

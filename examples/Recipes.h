@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <functional>
 
 #include "Emendo/ColorRendering.h"
 #include "Emendo/LightingV3.h"
@@ -10,7 +11,7 @@
 #include "Host.h"
 
 // Corrections that take several calls, for you to take over: they expose pictures, balance the white of raw ones, and
-// develop these. All work in tiles, on all cores.
+// develop these. All work in tiles, on all cores, and in place.
 
 // From light to the values of an sRGB display, and back. All are from 0 to 1.
 inline float Encode(float light) {
@@ -21,28 +22,27 @@ inline float Decode(float value) {
 }
 inline float Keep(float value) { return value; }
 
-// A function of values from 0 to 1 as a table of codes. Integers are rounded: without their fractions shadows turn
-// black.
+// A rising function of values from 0 to 1 as a table of codes, and the way back.
 template <class T>
-Orv::Lut MakeCurve(float (*function)(float)) {
-  return MakeTable<T>(32769, [=](int code) {
-    const float value = 32767 * function(std::min(float(code) / 32767, 1.f));
-    return std::is_integral_v<T> ? std::round(value) : value;
+Orv::Lut MakeCurve(const std::function<float(float)>& function) {
+  return MakeTable<T>(32769, [&](int code) { return 32767 * function(std::min(float(code) / 32767, 1.f)); });
+}
+inline Orv::Lut Invert(const Orv::Lut& curve) {
+  return MakeTable<float>(32769, [codes = curve.BufferAs<float>()](int code) {
+    return std::lower_bound(codes, codes + 32767, float(code)) - codes;
   });
 }
 
 // ---- Exposure -------------------------------------------------------------------------------------------------------
 
-// What the user sets: stops for the whole picture, others that masks add, and a curve of shadows and lights with its
-// inverse.
+// What the user sets: stops for the whole picture, others that masks add, and a curve of shadows and lights.
 struct Exposure {
   float stops = 0;
   std::vector<Orv::MaskWithParams<float>> masks{};
-  float (*curve)(float) = Keep;
-  float (*inverse)(float) = Keep;
+  std::function<float(float)> curve = Keep;
 };
 
-// Exposes a picture of display codes. The output may be the input.
+// Exposes a picture of display codes.
 inline void Expose(const ORVImage& input, const Exposure& exposure, ORVImage& output) {
   const Orv::Rect all = input.GetValidRect();
   const auto convert = [&](const ORVImage& from, const Orv::Lut& curve, ORVImage& to) {
@@ -59,7 +59,7 @@ inline void Expose(const ORVImage& input, const Exposure& exposure, ORVImage& ou
                                                  .composedLuminanceLUT = MakeCurve<int>(Encode),
                                                  .bodyTCLUT = MakeCurve<float>(Encode),
                                                  .inverseBodyTCLUT = MakeCurve<float>(Decode)};
-  const Orv::Lut curve = MakeCurve<float>(exposure.curve), inverse = MakeCurve<float>(exposure.inverse);
+  const Orv::Lut curve = MakeCurve<float>(exposure.curve), inverse = Invert(curve);
   const Orv::Lut noLighting = MakeCurve<float>(Keep);
   const int radius = all.GetSize().Max() / 50;
   Orv::LightingV3Mask luminances(std::make_shared<ORVTileImage>(MakeGrey(all)),
@@ -92,16 +92,21 @@ inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int 
   std::array<Orv::Lut, 3> hues;
   for (Orv::Lut& hue : hues) hue.SetTo(Orv::kSampleType32f, unsigned(columns * rows), Orv::Lut::kLutInitNone);
   const auto measure = [&](const Orv::Rect& cell) {
-    const Orv::Rect part = cell.GetIntersection(valid);
+    // Before a crop there are no pixels, so the nearest cell counts.
+    const int left = std::max(cell.GetLeft(), valid.GetLeft() / kCell * kCell),
+              top = std::max(cell.GetTop(), valid.GetTop() / kCell * kCell);
+    const Orv::Rect part = Orv::Rect(left, top, kCell, kCell).GetIntersection(valid);
     std::array<int, 3> sum{};
     int count = 0;
-    for (int y = part.GetTop(); y <= part.GetBottom(); ++y)
+    for (int y = part.GetTop(); y <= part.GetBottom(); ++y) {
+      const std::array row{Row<short>(raw, y, 0), Row<short>(raw, y, 1), Row<short>(raw, y, 2)};
       for (int x = part.GetLeft(); x <= part.GetRight(); ++x) {
-        const std::array<int, 3> color{At<short>(raw, x, y, 0), At<short>(raw, x, y, 1), At<short>(raw, x, y, 2)};
+        const std::array<int, 3> color{row[0][x], row[1][x], row[2][x]};
         if (std::ranges::max(color) >= clipped) continue;
         for (std::size_t i = 0; i < 3; ++i) sum[i] += color[i];
         ++count;
       }
+    }
     for (std::size_t i = 0; i < 3; ++i)
       hues[i].BufferAs<float>()[cell.GetTop() / kCell * columns + cell.GetLeft() / kCell] =
           count > 0 ? 32767.f / float(white) * float(sum[i]) / float(count)
@@ -138,7 +143,7 @@ inline constexpr Matrix33<float> kSameColours{{1, 0, 0, 0, 1, 0, 0, 0, 1}};
 // and with colours that a matrix mixes after it. Greys stay grey if each row of the matrix adds up to 1.
 struct Look {
   float stops = 0;
-  float (*curve)(float) = Encode;
+  std::function<float(float)> curve = Encode;
   Matrix33<float> colours = kSameColours;
 };
 
@@ -152,9 +157,7 @@ inline void Develop(const ORVImage& raw, const Matrix33<float>& fromSensor, cons
   const Orv::Lut curve = MakeCurve<float>(look.curve);
   Orv::Lut tones = curve;
   ComputeTC_Raw_throws<2>(kSameBrightness, curve, tones);
-  const Orv::Lut inverse = MakeTable<float>(32769, [codes = tones.BufferAs<float>()](int code) {
-    return std::lower_bound(codes, codes + 32767, float(code)) - codes;
-  });
+  const Orv::Lut inverse = Invert(tones);
 
   // What else becomes of colours stands in a table of saturations, hues and values. At first it holds these.
   constexpr int kSaturations = 34, kHues = 37, kValues = 18, kLayer = 4 * kSaturations * kHues;

@@ -14,19 +14,33 @@ T& SampleOf(const Tile& tile, int x, int y, int channel) {
                                std::int64_t{tile.rowStride} * (y - tile.y) + tile.pixelStride * (x - tile.x));
 }
 
-// The colours of a tile of RGB, with alpha or without, or of grey, at the same place. Pictures have codes from 0 to
-// 32767, which no tile has.
+// Tiles have red, green and blue, with alpha or without, as codes of 8 or 16 bits or as floats; or grey codes.
+template <class Tile>
+void CheckTile(const Tile& tile) {
+  using namespace vey::mirel;
+  const auto isOneOf = [](auto value, auto... known) { return ((value == known) || ...); };
+  const bool hasCodes =
+                 isOneOf(tile.sampleType, vbSampleTypeFromType_v<std::uint8_t>, vbSampleTypeFromType_v<std::uint16_t>),
+             hasFloats = isOneOf(tile.sampleType, vbSampleTypeFromType_v<float>, vbSampleTypeFromType_v<double>),
+             hasColours =
+                 isOneOf(tile.channelDetails, VB_CHANNELS_RGB, VB_CHANNELS_BGR, VB_CHANNELS_RGBA, VB_CHANNELS_BGRA);
+  if (hasColours ? !hasCodes && !hasFloats : tile.channelDetails != VB_CHANNELS_GREY || !hasCodes)
+    throw std::runtime_error("This tile has no colours");
+}
+
+// The colours of a tile at the same place. Pictures have codes from 0 to 32767, which no tile has.
 template <class Tile>
 ORVImage FromTile(const Tile& tile) {
   using namespace vey::mirel;
+  CheckTile(tile);
   Tile* floats = nullptr;
   if (vbCopyTileRectToNewTile(&tile, nullptr, vbSampleTypeFromType_v<float>, VB_CHANNELS_RGB, VB_BITMAPFORMAT_PLANAR,
                               &floats))
-    throw std::runtime_error("This tile has no colours");
+    throw std::runtime_error("No memory for a tile");
   const vbTilePointer<Tile> owner(floats);
   if constexpr (requires { floats->lockCount; }) vbLockTile(floats, VB_ACCESS_READ);
   ORVImage picture = MakeColour({tile.x, tile.y, tile.width, tile.height});
-  Fill(picture, [&](int x, int y, int channel) { return SampleOf<float>(*floats, x, y, channel) * 32767 + 0.5f; });
+  Fill(picture, [&](int x, int y, int channel) { return SampleOf<float>(*floats, x, y, channel) * 32767; });
   if constexpr (requires { floats->lockCount; }) vbUnlockTile(floats);
   return picture;
 }
@@ -36,10 +50,7 @@ template <class Tile>
 void ToTile(const ORVImage& picture, Tile* tile) {
   using namespace vey::mirel;
   CheckPicture(picture);
-  const bool hasBytes = tile->sampleType == vbSampleTypeFromType_v<std::uint8_t>;
-  if (!hasBytes && tile->sampleType != vbSampleTypeFromType_v<std::uint16_t> &&
-      tile->sampleType != vbSampleTypeFromType_v<float> && tile->sampleType != vbSampleTypeFromType_v<double>)
-    throw std::runtime_error("This tile takes no colours");
+  CheckTile(*tile);
   const Orv::Rect valid = picture.GetValidRect();
   const vbRect rect{valid.GetLeft(), valid.GetTop(), valid.GetWidth(), valid.GetHeight()};
   Tile* codes = nullptr;
@@ -47,6 +58,7 @@ void ToTile(const ORVImage& picture, Tile* tile) {
     throw std::runtime_error("No memory for a tile");
   const vbTilePointer<Tile> owner(codes);
   if constexpr (requires { codes->lockCount; }) vbLockTile(codes, VB_ACCESS_WRITE);
+  const bool hasBytes = tile->sampleType == vbSampleTypeFromType_v<std::uint8_t>;
   ForEachSample(picture, [&](const auto& sample, int x, int y, int channel) {
     const int positive = std::max(int(sample), 0);
     SampleOf<std::uint16_t>(*codes, x, y, channel) =

@@ -37,7 +37,8 @@ TEST(Host, FillingStopsAtTheLastCode) {
   };
   EXPECT_EQ(fill(-1), 0);
   EXPECT_EQ(fill(300), 255);
-  EXPECT_EQ(fill(254.9), 254);
+  EXPECT_EQ(fill(254.4), 254);
+  EXPECT_EQ(fill(254.6), 255);
   EXPECT_EQ(fill(1e30), 255);
 }
 

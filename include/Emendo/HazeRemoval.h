@@ -75,8 +75,8 @@ float EstimateLuminanceDecay_throws(const ORVImage& inputImage, const ORVImage& 
 
 // Clears `rect` by `dehazingSlider` per cent, 0 to 100, to which each mask adds its value times its parameter.
 // `darkChannel` is the haze as a grey float image. `luminanceDecay`, more than 0, brightens what gets darker: not at
-// all with 1, back to the picture's brightness with the estimated one, where thick haze stays pale. The output may be
-// the input.
+// all with 1, and with the estimated one most of the way back to the picture's brightness, where thick haze stays pale.
+// The output may be the input.
 template <int Variant>
 void ApplyHazeRemoval_throws(const std::vector<MaskWithParams<float>>& masks, const ORVImage& inputImage,
                              ORVImage& outputImage, const ORVImage& darkChannel, const std::array<float, 3>& airLight,

@@ -64,7 +64,7 @@ class ORVBuffer : public ORVImageInfo {
   // top-left pixel. False when that pixel lies outside this image or nothing is left.
   ORV_API bool GetClippedSubBuffer(ORVBuffer* out, const Orv::Rect& rect) const;
 
-  // Views of the whole image and of a rect inside it.
+  // Views of the size from (0, 0) on, wherever the valid rect is, and of any rect in memory.
   ORV_API std::unique_ptr<const Orv::PixelData> GetPixelData() const;
   ORV_API std::unique_ptr<Orv::PixelData> GetPixelData();
   ORV_API std::unique_ptr<Orv::PixelData> GetSubPixelData(const Orv::Rect& rect);

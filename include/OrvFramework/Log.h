@@ -10,7 +10,8 @@ namespace Orv {
 
 enum LogLevel : int {};
 
-// Writes one record, its text formatted as by vprintf. Any thread may call it, and it never fails.
+// Writes one record, its text formatted as by vprintf. Any thread may call it, and it never fails. Corrections use
+// level 4.
 ORV_API void Logv(const char* component, LogLevel level, const char* format, std::va_list arguments);
 
 // Where records go, one at a time. Without a sink they go to the error stream, like those that the sink itself writes.

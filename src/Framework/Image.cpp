@@ -104,12 +104,16 @@ bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType typ
   const std::int64_t bottom =
       std::max<std::int64_t>(size.GetHeight(), std::int64_t{valid.GetTop()} + valid.GetHeight());
 
+  // Rows are long enough for both of them, or for either if they share no row: then a tile far from the origin lies in
+  // few pages.
+  const bool shareNoRow = left == 0 && top == 0 && valid.GetTop() >= size.GetHeight();
+  const std::int64_t width = shareNoRow ? std::max(size.GetWidth(), valid.GetWidth()) : right - left;
   constexpr std::int64_t kCacheLine = 64;
-  const std::int64_t rowByteSize = ((right - left) * pixelByteSize / kCacheLine + 1) * kCacheLine;
+  const std::int64_t rowByteSize = (width * pixelByteSize / kCacheLine + 1) * kCacheLine;
   if (rowByteSize > std::numeric_limits<int>::max()) return false;
 
   // One row more leaves room to start at a cache line.
-  const std::int64_t rows = bottom - top;
+  const std::int64_t rows = bottom - top + right * pixelByteSize / rowByteSize;
   if (planeCount * rows >= std::numeric_limits<std::int64_t>::max() / rowByteSize) return false;
   const auto byteSize = std::size_t((planeCount * rows + 1) * rowByteSize);
   void* const spare = spareMemory.Take(byteSize);

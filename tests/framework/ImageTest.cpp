@@ -31,7 +31,8 @@ void Number(ORVBuffer& image, const Rect& rect) {
 }
 
 TEST(Image, MemoryCoversSizeAndValidRect) {
-  for (const Rect& valid : {Rect(0, 0, 20, 10), Rect(-5, -3, 7, 6), Rect(15, 8, 30, 30), Rect(50, 40, 5, 5)}) {
+  for (const Rect& valid :
+       {Rect(0, 0, 20, 10), Rect(-5, -3, 7, 6), Rect(15, 8, 30, 30), Rect(50, 40, 5, 5), Rect(90, 10, 30, 5)}) {
     SCOPED_TRACE(testing::PrintToString(valid));
     ORVImage image;
     ASSERT_TRUE(ORVImage_Create(&image, 20, 10, kSampleType16s, kSampleLayoutRGB_Planar, &valid));
