@@ -80,7 +80,7 @@ Pix::RGB<B> EncodeGamma(const Pix::RGB<B>& color) {
 }
 template <class B>
 Pix::RGB<B> DecodeGamma(const Pix::RGB<B>& color) {
-  return PowRGB(color, 2.2f);
+  return PerChannel(color, [](const B& value) { return Pow(value, 2.2f); });
 }
 
 // The curve of a colour profile, channel by channel.
