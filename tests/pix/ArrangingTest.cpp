@@ -62,17 +62,6 @@ TEST(Arranging, MakesOneLinkOfAZip) {
   EXPECT_EQ(b(19, 3), 2 * 319);
 }
 
-TEST(Arranging, GroupsAListOfSources) {
-  Plane<std::int16_t> a({0, 0, 40, 4}, [](int x, int y) { return x + 100 * y; }), b(a.region, 7);
-  Plane<float> out({0, 0, 20, 2});
-  const auto sum = Kernel<F16>(MakeGroup<2, 2>(Zip(std::vector{a.Source(), b.Source()})), [](const auto& at) {
-    const auto [first, second, third, fourth] = at()(0);
-    return first + fourth + at()(1).v[1][0];
-  });
-  ProcessRegion(sum, out.Destination());
-  EXPECT_EQ(out(19, 1), 238 + 339 + 7);
-}
-
 // A compiler's vector of 24 samples takes the room of 32.
 TEST(Arranging, StoresNoMoreThanItsBatch) {
   using F24 = Batch<float, 3, 8>;
@@ -120,7 +109,7 @@ TEST(Arranging, CountsDifferencesInWhatItWrites) {
 TEST(Arranging, TellsSinksWhereTheyAre) {
   Plane<std::uint8_t> in({290, -2, 310, 1});
   std::int64_t sum = 0;
-  ProcessRegion(in.Source(), Sink<std::uint8_t>(in.region, [&](const auto& at) { sum += at.x() * 10 + at.y(); }));
+  ProcessRegion(in.Source(), Sink<std::uint8_t>(in.region, [&](const auto& at) { sum += at.column * 10 + at.row; }));
   EXPECT_EQ(sum, (290 + 309) * 10 * 30 - 60);
 }
 

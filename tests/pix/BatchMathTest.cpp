@@ -77,27 +77,15 @@ TEST(BatchMath, BinaryLogarithmsAreExactToTheLastBit) {
       {3.368f, std::bit_cast<float>(0x3FE03E01)},
       {2.704f, std::bit_cast<float>(0x3FB7B133)},
       {0.18f, std::bit_cast<float>(0xC01E54E3)},
-      {1e-40f, std::bit_cast<float>(0xC304E08C)},
       {1.f, 0.f},
       {8.f, 3.f},
-      {1e-45f, -149.f},
-      {0.f, -kInfinity},
-      {-0.f, -kInfinity},
-      {kInfinity, kInfinity},
-      {-kInfinity, NAN},
-      {-1.f, NAN},
-      {-1e-40f, NAN},
-      {NAN, NAN},
   };
-  F16 x;
-  for (int i = 0; i < std::ssize(cases); ++i) x.Set(i, cases[i].first);
-  const F16 logarithms = Log2(x);
-  for (int i = 0; i < std::ssize(cases); ++i) EXPECT_TRUE(Same(logarithms[i], cases[i].second)) << cases[i].first;
+  for (const auto& [x, logarithm] : cases) EXPECT_EQ(Log2OfNormal(F16(x))[7], logarithm) << x;
 
   for (float exponent = -124.9f; exponent < 125; exponent += 0.37f) {
     const F16 power = Exp2(F16(exponent));
     EXPECT_NEAR(power[7] / std::exp2(exponent), 1, 1e-6);
-    EXPECT_EQ(Log2OfNormal(power)[7], Log2(power)[7]);
+    EXPECT_NEAR(Log2OfNormal(power)[7], exponent, 1e-5);
   }
 }
 

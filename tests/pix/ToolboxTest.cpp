@@ -157,7 +157,6 @@ TEST(Pyramid, TakesSeveralPlanes) {
   };
   test(steps(Zip(codes.Source(), codes.Source(), codes.Source())));
   test(steps(Zip(computed, computed, computed)));
-  test(steps(Zip(codes.Source(), computed, codes.Source())));
   ProcessRegion(Resize<float>(computed, 3.f, 3.f), expected.Destination());
   test(Resize<float>(Zip(computed, computed, computed), 3.f, 3.f));
 }
@@ -264,8 +263,7 @@ TEST(Resize, EqualsSamplesOneByOne) {
       }
 }
 
-// A computed source is computed once, for the pixels that are needed; a plane taken out of a zip of images is read in
-// place.
+// A computed source is computed once, for the pixels that are needed.
 TEST(Resize, TakesAnySource) {
   Plane<float> in({0, 0, 30, 20}, [](int x, int y) { return x + 100 * y; }), halved({0, 0, 15, 10}),
       other(halved.region), unzipped(halved.region);

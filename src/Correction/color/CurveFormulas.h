@@ -56,13 +56,10 @@ inline constexpr float kNeutralRawExposure = 0.84f;
 
 template <class B>
 B ApplyBrightnessCurve(const Details::BrightnessData& curve, const B& x) {
-  const auto isOnLine = x < curve.kneeX;
-  const B line = x * curve.gain;
-  if (All(isOnLine)) return line;
   const B t = x - curve.kneeX;
   const B numerator = t * curve.rollOffNumerator + curve.clipY - curve.kneeY;
   const B denominator = t * curve.rollOffDenominator + curve.clipX - curve.kneeX;
-  return Select(isOnLine, line, numerator * t / denominator + curve.kneeY);
+  return Select(x < curve.kneeX, x * curve.gain, numerator * t / denominator + curve.kneeY);
 }
 template <class B>
 Pix::RGB<B> ApplyBrightnessCurveHuePreserving(const Details::BrightnessData& curve, const Pix::RGB<B>& color) {
@@ -80,7 +77,7 @@ Pix::RGB<B> EncodeGamma(const Pix::RGB<B>& color) {
 }
 template <class B>
 Pix::RGB<B> DecodeGamma(const Pix::RGB<B>& color) {
-  return PowRGB(color, 2.2f);
+  return PerChannel(color, [](const B& value) { return Pow(value, 2.2f); });
 }
 
 // The curve of a colour profile, channel by channel.

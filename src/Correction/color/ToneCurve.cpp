@@ -15,8 +15,8 @@ namespace {
 
 using Pix::F32;
 using Code = std::int16_t;
-using CodeBatch = Orv::CodeBatch<2>;
-using ColorCodes = Pix::RGB<CodeBatch>;
+using Codes = CodeBatch<2>;
+using ColorCodes = Pix::RGB<Codes>;
 using Color = Pix::RGB<F32>;
 
 constexpr float kToByte = 255 / kWhite<>;
@@ -26,7 +26,7 @@ F32 GetLuminance(const Color& color) { return 0.299f * color[0] + 0.587f * color
 
 ColorCodes Invert(InvertImage invert, const ColorCodes& codes) {
   if (invert == InvertImage::kNo) return codes;
-  return PerChannel(codes, [](const CodeBatch& code) { return Code(kWhite<>) - Max(code, CodeBatch(0)); });
+  return PerChannel(codes, [](const Codes& code) { return Code(kWhite<>) - Max(code, Codes(0)); });
 }
 
 // A curve for each channel, or none.
@@ -101,7 +101,7 @@ void InvertImageAndApplyToneCurve(const ORVImage& image, const Rect& rect, Inver
                                   const std::array<Lut, 3>* curves, ORVImage& output) {
   const auto source = Pix::Planes<const Code>(image, rect);
   const auto destination = Pix::Planes<Code>(output, rect);
-  const auto toned = Pix::Kernel<CodeBatch>(
+  const auto toned = Pix::Kernel<Codes>(
       source, [invert, apply = ChannelCurves(curves)](const auto& at) { return apply(Invert(invert, at())); });
   Pix::ProcessRegion(toned, destination);
 }
@@ -115,13 +115,13 @@ void InvertImageAndApplyToneCurveWithHistogram(const ORVImage& image, const Rect
   const auto source = Pix::Planes<const Code>(image, rect);
   const auto destination = Pix::Planes<Code>(output, rect);
   const auto counter = CountInto(histograms, rect, kMaster, kRed, kGreen, kBlue);
-  const auto bins = Pix::Kernel<CodeBatch, {}, std::uint8_t>(
-      source, [invert, apply = ChannelCurves(histogramCurves)](const auto& at) {
+  const auto bins =
+      Pix::Kernel<Codes, {}, std::uint8_t>(source, [invert, apply = ChannelCurves(histogramCurves)](const auto& at) {
         const ColorCodes codes = Invert(invert, at());
         const auto [r, g, b] = kToByte * ToNumbers(codes);
         return std::array{GetMean(ToNumbers(apply(codes))) * kToByte, r, g, b};
       });
-  const auto toned = Pix::Kernel<CodeBatch>(
+  const auto toned = Pix::Kernel<Codes>(
       source, [invert, apply = ChannelCurves(curves)](const auto& at) { return apply(Invert(invert, at())); });
   Pix::ProcessRegion(Pix::Zip(toned, bins), Pix::Zip(destination, counter));
   counter->AddToHistograms();
@@ -134,7 +134,7 @@ void ApplyToneCurveAndContrast_throws(const ORVImage& image, const Rect& rect, c
                                       const Rect& outputRect, ORVImage& output) {
   const auto source = Pix::Planes<const Code>(image, rect);
   const auto destination = Pix::Planes<Code>(output, outputRect);
-  const auto toned = Pix::Kernel<CodeBatch>(
+  const auto toned = Pix::Kernel<Codes>(
       source, [first = Contrast(contrast, masks), second = ChannelCurves(curves),
                third = MasterCurve(masterCurve)](const auto& at) { return third(second(first(at))); });
   Pix::ProcessRegion(toned, destination);
@@ -152,12 +152,12 @@ void ApplyToneCurveAndContrastWithHistogram_throws(const ORVImage& image, const 
   const auto source = Pix::Planes<const Code>(image, rect);
   const auto destination = Pix::Planes<Code>(output, outputRect);
   const auto counter = CountInto(histograms, image.GetValidRect(), kMaster, kRed, kGreen, kBlue, kLuminance);
-  const auto contrasted = Pix::Kernel<CodeBatch>(source, Contrast(contrast, masks));
+  const auto contrasted = Pix::Kernel<Codes>(source, Contrast(contrast, masks));
   const auto curved =
-      Pix::Kernel<CodeBatch>(contrasted, [apply = ChannelCurves(curves)](const auto& at) { return apply(at()); });
+      Pix::Kernel<Codes>(contrasted, [apply = ChannelCurves(curves)](const auto& at) { return apply(at()); });
   const auto toned =
-      Pix::Kernel<CodeBatch>(curved, [apply = MasterCurve(masterCurve)](const auto& at) { return apply(at()); });
-  const auto bins = Pix::Kernel<CodeBatch, {}, std::uint8_t>(
+      Pix::Kernel<Codes>(curved, [apply = MasterCurve(masterCurve)](const auto& at) { return apply(at()); });
+  const auto bins = Pix::Kernel<Codes, {}, std::uint8_t>(
       Pix::Zip(contrasted, curved), [apply = ChannelCurves(histogramCurves)](const auto& at) {
         const auto [before, after] = at();
         const auto [r, g, b] = kToByte * ToNumbers(before);
@@ -177,13 +177,13 @@ void ApplyToneCurveAndContrastForPicker_throws(const ORVImage& image, const Rect
   const Contrast apply(contrast, masks);
   const auto showAsGrey = [&](F32 (*measure)(const Color&)) {
     const auto destination = Pix::Grey<std::uint8_t>(output, outputRect);
-    const auto view = Pix::Kernel<CodeBatch>(source, [=, &apply, finish = ChannelCurves(curves)](const auto& at) {
+    const auto view = Pix::Kernel<Codes>(source, [=, &apply, finish = ChannelCurves(curves)](const auto& at) {
       return measure(ToNumbers(finish(apply(at)))) * kToByte;
     });
     Pix::ProcessRegion(view, destination);
   };
   if (mode == ToneCurveMode::kRGB)
-    Pix::ProcessRegion(Pix::Kernel<CodeBatch>(source, [&](const auto& at) { return kToByte * ToNumbers(apply(at)); }),
+    Pix::ProcessRegion(Pix::Kernel<Codes>(source, [&](const auto& at) { return kToByte * ToNumbers(apply(at)); }),
                        Pix::Planes<std::uint8_t>(output, outputRect));
   else if (mode == ToneCurveMode::kMaster)
     showAsGrey(GetMean);

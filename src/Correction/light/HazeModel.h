@@ -1,7 +1,6 @@
 #pragma once
 
 #include "pix/BatchMath.h"
-#include "shared/Codes.h"
 
 // A hazy picture is a mixture of the clear scene and the air light.
 

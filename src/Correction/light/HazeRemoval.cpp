@@ -4,6 +4,7 @@
 #include "pix/Images.h"
 #include "pix/Run.h"
 #include "pix/toolbox/Extremes.h"
+#include "shared/Codes.h"
 #include "shared/MaskSampling.h"
 
 namespace Orv::HazeRemoval {

@@ -3,9 +3,9 @@
 #include <vector>
 
 #include "Emendo/HazeRemoval.h"
-#include "light/HazeModel.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
+#include "shared/Codes.h"
 
 namespace Orv::HazeRemoval {
 

@@ -5,6 +5,7 @@
 #include "light/ThreadPoolJobs.h"
 #include "pix/Images.h"
 #include "pix/Run.h"
+#include "shared/Codes.h"
 #include "shared/Sum.h"
 
 namespace Orv::HazeRemoval {

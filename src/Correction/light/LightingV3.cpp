@@ -36,8 +36,8 @@ CodeRange FindSums(const std::array<float, 3>& weights, const Picture& picture) 
 }
 
 // Without masks a function of the exposure depends on the code alone, so that a table can take its place.
-template <class FindCodes, class Function, class Run>
-void RunWithTable(const Exposure& exposure, const Rect& rect, const FindCodes& findCodes, const Function& function,
+template <class Find, class Function, class Run>
+void RunWithTable(const Exposure& exposure, const Rect& rect, const Find& findCodes, const Function& function,
                   const Run& run) {
   if (exposure.HasMasks())
     run(function);

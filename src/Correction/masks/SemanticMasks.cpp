@@ -97,7 +97,7 @@ void ApproximatelyAccumulateSAMHeatMaps(const std::vector<std::reference_wrapper
     for (std::size_t i = 1; i < count; ++i) isInside = isInside | (heat(i) > 0.f);
     return Select(isInside, invert ? 0.f : 1.f, invert ? 1.f : 0.f);
   });
-  ORVImage outMask;  // for now: the run may still refuse a heat map, and then the output stays as it was
+  ORVImage outMask;  // not yet the output, which stays as it was if the run refuses a heat map
   CONDITION(ORVImage_Create(&outMask, kSAMInputSize, kSampleType32f, kSampleLayoutY));
   Pix::ProcessRegion(mask, Pix::Grey<float>(outMask, Rect::FromSize(kSAMInputSize)));
   output = outMask;

@@ -89,11 +89,6 @@ RGB<B> Clamp(const RGB<B>& color, float low, float high) {
   return PerChannel(color, [=](const B& value) { return Clamp(value, low, high); });
 }
 
-template <class B>
-RGB<B> PowRGB(const RGB<B>& color, float exponent) {
-  return PerChannel(color, [=](const B& value) { return Pow(value, exponent); });
-}
-
 // The pixels in which each step of a sort exchanged two channels.
 template <class B>
 struct SortSteps {

@@ -100,13 +100,6 @@ class UnzipSourceExpr : Dumpable {
   }
   void Dump(const std::string& consumer, std::ostream& out) { DumpNode(consumer, out, "label=\"Unzip\"", *input_); }
 
-  // The image behind a plane that was taken out of a zip of images.
-  const auto& GetPlane() const
-    requires requires { std::declval<const Input&>().template Part<i>()->GetPlane(); }
-  {
-    return input_->template Part<i>()->GetPlane();
-  }
-
  private:
   std::shared_ptr<Input> input_;
 };
@@ -128,33 +121,19 @@ class GroupSourceExpr : Dumpable {
   template <int Before, int After>
   auto Rows(const RowRequest& r) {
     constexpr int kBottom = Nr - 1 - kTop;
-    return Regroup<Before, After>(input_->template Rows<Nr * Before + kTop, Nr * After + kBottom>(
-        {Nr * r.y, Nr * r.before + kTop, Nr * r.after + kBottom, r.consumer}));
+    auto window = input_->template Rows<Nr * Before + kTop, Nr * After + kBottom>(
+        {Nr * r.y, Nr * r.before + kTop, Nr * r.after + kBottom, r.consumer});
+    for (auto& rows : window.rows)
+      for (auto& row : rows) row -= kLeft;
+    // The same pointers, read in another way.
+    using Sample = typename decltype(window)::Sample;
+    return RowWindow<Sample, window.kPlanes, Nc, Nr, Before, After>{window.rows, window.ahead};
   }
   void Dump(const std::string& consumer, std::ostream& out) {
     DumpNode(consumer, out, DescribeGroup("Group", Nc, Nr), *input_);
   }
 
  private:
-  // The same pointers, read in another way.
-  template <int Before, int After, class T, int P, int B, int A>
-  static auto Regroup(const RowWindow<T, P, 1, 1, B, A>& window) {
-    RowWindow<T, P, Nc, Nr, Before, After> grouped{window.rows, window.ahead};
-    if constexpr (kLeft > 0)
-      for (auto& rows : grouped.rows)
-        for (const T*& row : rows) row -= kLeft;
-    return grouped;
-  }
-  template <int Before, int After, class... Windows>
-  static auto Regroup(const ZipWindow<Windows...>& window) {
-    return std::apply([](const auto&... part) { return ZipWindows(Regroup<Before, After>(part)...); }, window.parts);
-  }
-  template <int Before, int After, class Window>
-  static auto Regroup(const ListWindow<Window>& window) {
-    ListWindow<decltype(Regroup<Before, After>(window.parts[0]))> grouped;
-    for (const Window& part : window.parts) grouped.parts.push_back(Regroup<Before, After>(part));
-    return grouped;
-  }
   std::shared_ptr<Input> input_;
 };
 

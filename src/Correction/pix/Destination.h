@@ -80,15 +80,6 @@ auto LoadExactly(const ZipWindow<Windows...>& window, std::int64_t x) {
 template <class Destination>
 concept HasRows = requires(const Destination& destination) { destination.Row(0); };
 
-// Copies a row of a source that is no kernel.
-template <class Destination, class Window>
-void TakeRow(const Destination& destination, const Window& window, std::int64_t x0, std::int64_t x1, std::int64_t y) {
-  if constexpr (HasRows<Destination>)
-    ProcessPixels<F16::kPixels>(x0, x1, [&](std::int64_t x) { return LoadExactly(window, x); }, destination.Row(y));
-  else
-    destination.Take(window, x0, x1, y);
-}
-
 // Destinations side by side, one for each part of the source's value.
 template <class... Parts>
 class ZipDestinationExpr {
@@ -109,15 +100,6 @@ class ZipDestinationExpr {
     requires(HasRows<Parts> && ...)
   {
     return std::apply([&](const auto&... part) { return std::tuple(part->Row(y)...); }, parts_);
-  }
-  template <class Window>
-  void Take(const Window& window, std::int64_t x0, std::int64_t x1, std::int64_t y) const {
-    const auto take = [&]<std::size_t... i>(bool hasRows, std::index_sequence<i...>) {
-      ((HasRows<Parts> == hasRows ? TakeRow(*std::get<i>(parts_), window.template Plane<i>(), x0, x1, y) : void()),
-       ...);
-    };
-    take(false, std::index_sequence_for<Parts...>());  // sinks look first: the output may be the input
-    take(true, std::index_sequence_for<Parts...>());
   }
 
  private:

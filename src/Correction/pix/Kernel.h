@@ -135,9 +135,6 @@ class KernelSourceExpr : public KernelNode {
   using Shape = Detail::Shape<typename ResultOfRow<Result, kRowsAtOnce>::type>;
   using Stored = std::conditional_t<std::is_void_v<StoredOrVoid>, typename Shape::Sample, StoredOrVoid>;
   static constexpr int P = Shape::kPlanes, Nc = Shape::kColumns, Nr = Shape::kRows;
-  // A copy that no stored pixel can change keeps its constants in registers.
-  static constexpr bool kIsSmall = std::is_trivially_copyable_v<Function> && sizeof(Function) <= 256;
-  using LocalFunction = std::conditional_t<kIsSmall, Function, const Function&>;
 
  public:
   KernelSourceExpr(std::shared_ptr<Input> input, Function function, const Margin& margin,
@@ -184,8 +181,7 @@ class KernelSourceExpr : public KernelNode {
   void ProcessRow(std::int64_t x0, std::int64_t x1, std::int64_t y, const Target& target) const {
     const Window window =
         input_->template Rows<kReach.top, kReach.bottom>({y, margin_.top, margin_.bottom + ahead_, this});
-    const LocalFunction f = function_;
-    ProcessPixels<B::kPixels>(x0, x1, [&](std::int64_t x) { return f(At{window, x, y}); }, target);
+    ProcessPixels<B::kPixels>(x0, x1, [&](std::int64_t x) { return function_(At{window, x, y}); }, target);
   }
 
   void Dump(const std::string& consumer, std::ostream& out) {

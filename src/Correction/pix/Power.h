@@ -118,15 +118,7 @@ Batch<float, R, 8> PowOfNormal(const Batch<float, R, 8>& x, const std::type_iden
   return ExpOfSmall(ToBaseE(TakeLogarithm(SplitNormal(x))) * y);
 }
 
-template <int R>
-Batch<float, R, 8> Log2(const Batch<float, R, 8>& x) {
-  using namespace Detail;
-  using B = Batch<float, R, 8>;
-  const B log = ToBase2(TakeLogarithm(x));
-  return Select(x == 0.f, B(-kInfinity), Select(x > 0.f, Select(x == kInfinity, x, log), kNotANumber));
-}
-
-// The same in less time, for positive normal numbers alone.
+// The binary logarithm of positive normal numbers.
 template <int R>
 Batch<float, R, 8> Log2OfNormal(const Batch<float, R, 8>& x) {
   using namespace Detail;

@@ -42,7 +42,11 @@ template <class Source, class Destination>
 void CopyRow(Source& source, const Destination& destination, std::int64_t y) {
   const Region region = destination.GetRegion();
   const auto window = source.template Rows<0, 0>({y, 0, 0, &destination});
-  TakeRow(destination, window, region.x0, region.x1, y);
+  const auto load = [&](std::int64_t x) { return LoadExactly(window, x); };
+  if constexpr (HasRows<Destination>)
+    ProcessPixels<F16::kPixels>(region.x0, region.x1, load, destination.Row(y));
+  else
+    destination.Take(window, region.x0, region.x1, y);
 }
 template <class Source, class Destination>
 void ProduceRow(Source& source, const Destination& destination, std::int64_t y) {

@@ -87,10 +87,6 @@ struct ZipWindow {
   auto Load(std::int64_t x, int dy) const {
     return std::apply([&](const auto&... part) { return SideBySide(part.template Load<B>(x, dy)...); }, parts);
   }
-  template <int part>
-  const auto& Plane() const {
-    return std::get<part>(parts);
-  }
 };
 
 // Puts windows side by side. Single planes of one kind make a window of several planes, as a kernel would compute them.
@@ -146,19 +142,9 @@ struct Pixels {
   // The sum of each pixel's codes, where 2 x 2 or 4 x 4 of them form one.
   auto Sum() const { return SumBlocks(window.rows[std::max(plane, 0)], Window::kColumns * column); }
 
-  // The pixels' coordinates: batches, or whole numbers for a single pixel.
-  auto x() const {
-    if constexpr (std::is_arithmetic_v<B>)
-      return column;
-    else
-      return Columns<B>(column);
-  }
-  auto y() const {
-    if constexpr (std::is_arithmetic_v<B>)
-      return row;
-    else
-      return B(typename B::Value(row));
-  }
+  // The coordinates of a batch's pixels. Those of a single one are its `column` and `row`.
+  B x() const { return Columns<B>(column); }
+  B y() const { return typename B::Value(row); }
 
   // The same place, but batches of another size.
   template <class Other>

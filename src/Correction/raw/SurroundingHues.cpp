@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "pix/Check.h"
-
 namespace Orv::WhiteBalanceRAW {
 
 namespace {

@@ -4,8 +4,6 @@
 #include <limits>
 #include <type_traits>
 
-#include "pix/Batch.h"
-
 namespace Orv {
 
 // What a sample holds for white. Most pictures hold 16-bit codes: `kWhite<>` is 32767.

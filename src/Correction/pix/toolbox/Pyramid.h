@@ -148,10 +148,6 @@ FloatLink<planes> UpLevels(unsigned levels, FloatLink<planes> source) {
   for (; levels > 0; --levels) source = MakeLink(Up1(std::move(source)));
   return source;
 }
-template <class Source>
-auto UpLevels(unsigned levels, std::shared_ptr<Source> source) {
-  return UpLevels(levels, AsFloat(std::move(source)));
-}
 
 // ... or two levels at a time, after a single one where their number is odd.
 template <class Source>
