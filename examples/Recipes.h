@@ -78,10 +78,12 @@ inline void Expose(const ORVImage& input, const Exposure& exposure, ORVImage& ou
 //
 // They are linear, and black is 0:
 //
+//   ORVImage balanced = MakeColour(raw.GetValidRect()), picture = MakeColour(raw.GetValidRect());
 //   const float stops = BalanceWhite(raw, 4095 - black, {2, 1, 1.6f}, balanced);
 //   Develop(balanced, fromSensor, {.stops = stops}, picture);
 
-// The mean colours of cells, without clipped pixels. Where all are clipped, the light was white.
+// The mean colours of cells, without clipped pixels, and without dark ones, which have hues of their own. Where none is
+// left, the light was white.
 inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int white,
                                                        const std::array<float, 3>& scales) {
   CheckPicture(raw);
@@ -102,7 +104,8 @@ inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int 
       const std::array row{Row<short>(raw, y, 0), Row<short>(raw, y, 1), Row<short>(raw, y, 2)};
       for (int x = part.GetLeft(); x <= part.GetRight(); ++x) {
         const std::array<int, 3> color{row[0][x], row[1][x], row[2][x]};
-        if (std::ranges::max(color) >= clipped) continue;
+        const int brightest = std::ranges::max(color);
+        if (brightest >= clipped || brightest < white / 4) continue;
         for (std::size_t i = 0; i < 3; ++i) sum[i] += color[i];
         ++count;
       }
@@ -148,7 +151,7 @@ struct Look {
 };
 
 // Develops a linear raw picture whose white is balanced. The matrix leads from the colours of the sensor to those of
-// the display.
+// the display. The strongest become a little paler, to fit the gamut.
 inline void Develop(const ORVImage& raw, const Matrix33<float>& fromSensor, const Look& look, ORVImage& output) {
   using namespace Orv::ColorRendering;
   constexpr float kSameBrightness = 0.84f;  // in stops

@@ -28,7 +28,8 @@ enum class InvertImage : std::uint8_t { kNo, kYes };
 template <int Variant>
 void InvertImageAndApplyToneCurve(const ORVImage& image, const Rect& rect, InvertImage invert,
                                   const std::array<Lut, 3>* curves, ORVImage& output);
-// Counts the channels before the curves (keys 1 to 3), and their mean after the other set of curves (key 0).
+// Counts the channels before the curves (keys 1 to 3), and their mean after the other set of curves (key 0), as bytes:
+// 255 stands for code 32767.
 template <int Variant>
 void InvertImageAndApplyToneCurveWithHistogram(const ORVImage& image, const Rect& rect, InvertImage invert,
                                                const std::array<Lut, 3>* curves,

@@ -14,8 +14,8 @@ namespace Orv::UnsharpMask {
 //
 // The global amount grows by `cornerAmountOffset` from the centre of the input's size to its corners: an image that
 // holds a part of the picture needs the picture's size. What changes by less than `threshold` in the mean of its
-// channels (in steps of 1/255 of white) is taken for noise and left alone, larger changes lose as much, unless the
-// amount is negative. The amounts of the masks add up; neither corners nor threshold change them.
+// channels (in steps of 1/255 of white) is taken for noise and left alone, and larger changes are reduced by it.
+// Negative amounts ignore it. The amounts of the masks add up; neither corners nor threshold change them.
 //
 // Nothing outside `inputRect` is read: its edge is repeated. An output needs what `InflateROIForBlurMultiscale`
 // (BlurMultiscale.h) names for its rectangle; with two sigmas the rectangle around both answers, since that for the

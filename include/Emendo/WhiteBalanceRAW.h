@@ -20,8 +20,8 @@ void ApplyScaleAndClamp_throws(const ORVImage& input, const Rect& rect, const st
                                float clampLevel, ORVImage& output);
 
 // The mean colours of square cells that cover the picture from its origin on, without clipped pixels. A cell whose
-// pixels are all clipped gets the hue of the cells around it, or of white: codes up to 32767, in inverse proportion to
-// scale and gain.
+// pixels are all clipped gets the hue of the cells around it, or that of white, whose codes are in inverse proportion
+// to scale and gain, up to 32767.
 struct HueMapParameters {
   int samplingSize;      // pixels along a cell's side, at least 1
   Size size;             // in cells
@@ -40,10 +40,10 @@ struct HlrLUTParameters {
 // with `applyInputScales` each channel is multiplied by its input scale first, and rounded.
 //
 // With `recoverHighlights`, the channels of bright pixels that are clipped are estimated from the others and from the
-// hues around them. Three tables weigh these hues: `distanceLut` by the distance of a cell in cells, 0 beyond the
-// table; `agreementLut` by how far the codes that a cell's hue predicts are from the pixel's own, with white as 1, and
-// `confidenceLut` by the same for all cells together, 0.0001 beyond. `BalanceWhite` in examples/Recipes.h makes tables
-// and map.
+// hues around them. Three tables weigh these hues: `distanceLut` by the distance of a cell in cells, of which the
+// nearest 3 x 3 count; `agreementLut` by how far the codes that a cell's hue predicts are from the pixel's own, with
+// white as 1, and `confidenceLut` by the same for all cells together, 0.0001 beyond. `BalanceWhite` in
+// examples/Recipes.h makes tables and map.
 //
 // The picture is 2^scaleLevel times smaller than the frame of the hue map and of the gain map, which corrects the
 // scales of red and blue for the lens; it may be missing.
