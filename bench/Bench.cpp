@@ -139,5 +139,5 @@ int main(int argc, char** argv) {
     return std::strcmp(argv[1], "--help") != 0;
   }
   Table table;
-  benchmark::RunSpecifiedBenchmarks(&table, argc > 1 ? argv[1] : "all");  // a part of a name, or a pattern
+  benchmark::RunSpecifiedBenchmarks(&table, argc > 1 ? argv[1] : "all");
 }

@@ -19,12 +19,12 @@ template <class Tile>
 void CheckTile(const Tile& tile) {
   using namespace vey::mirel;
   const auto isOneOf = [](auto value, auto... known) { return ((value == known) || ...); };
-  const bool hasCodes =
-                 isOneOf(tile.sampleType, vbSampleTypeFromType_v<std::uint8_t>, vbSampleTypeFromType_v<std::uint16_t>),
-             hasFloats = isOneOf(tile.sampleType, vbSampleTypeFromType_v<float>, vbSampleTypeFromType_v<double>),
-             hasColours =
-                 isOneOf(tile.channelDetails, VB_CHANNELS_RGB, VB_CHANNELS_BGR, VB_CHANNELS_RGBA, VB_CHANNELS_BGRA);
-  if (hasColours ? !hasCodes && !hasFloats : tile.channelDetails != VB_CHANNELS_GREY || !hasCodes)
+  const vbSampleType type = tile.sampleType;
+  const vbChannelDetails channels = tile.channelDetails;
+  const bool hasCodes = isOneOf(type, vbSampleTypeFromType_v<std::uint8_t>, vbSampleTypeFromType_v<std::uint16_t>);
+  const bool hasFloats = isOneOf(type, vbSampleTypeFromType_v<float>, vbSampleTypeFromType_v<double>);
+  const bool isColour = isOneOf(channels, VB_CHANNELS_RGB, VB_CHANNELS_BGR, VB_CHANNELS_RGBA, VB_CHANNELS_BGRA);
+  if (!(isColour && (hasCodes || hasFloats)) && !(channels == VB_CHANNELS_GREY && hasCodes))
     throw std::runtime_error("This tile has no colours");
 }
 

@@ -112,9 +112,9 @@ bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType typ
   const std::int64_t rowByteSize = (width * pixelByteSize / kCacheLine + 1) * kCacheLine;
   if (rowByteSize > std::numeric_limits<int>::max()) return false;
 
-  // One row more leaves room to start at a cache line.
-  const std::int64_t rows = bottom - top + right * pixelByteSize / rowByteSize;
+  const std::int64_t rows = bottom - top + right * pixelByteSize / rowByteSize;  // columns may go past short rows
   if (planeCount * rows >= std::numeric_limits<std::int64_t>::max() / rowByteSize) return false;
+  // One row more leaves room to start at a cache line.
   const auto byteSize = std::size_t((planeCount * rows + 1) * rowByteSize);
   void* const spare = spareMemory.Take(byteSize);
   const std::shared_ptr<void> memory(spare ? spare : std::calloc(byteSize, 1),
