@@ -23,13 +23,13 @@ struct LuminanceNoiseParams {
   float intensity;            // 0 adds nothing; where masks apply, theirs count
 };
 
-// More noise where a lens had lost light that was then made up for: it is scaled by the curve at the pixel's green,
-// divided by the curve at `amplitude` * green / map.
+// More noise where a lens had lost light that was then made up for: it is multiplied by the curve at the pixel's green
+// and divided by the curve at `amplitude` * green / map. It stays as it is where the latter isn't above 0.
 struct VignettingAmplParams {
   const ORVImage* map;  // grey, 16-bit signed
   float amplitude;      // 4096 for maps of Vignetting.h
   Rect mapRect;
-  const float* curve;  // a value for each code, 32769 in all
+  const float* curve;  // 32769 floats: each code, divided by the sensor's noise there
   const void* reserved = nullptr;
 };
 

@@ -150,6 +150,18 @@ TEST_F(AddNoiseTest, ComputesEachStage) {
   }
 }
 
+// A sensor's curve begins with 0, or with 0 / 0 where black has no noise; pure reds have no green.
+TEST_F(AddNoiseTest, KeepsColoursWithoutGreen) {
+  luminanceParams.intensity = 0;
+  Fill(in, [](int, int, int i) { return i == 0 ? 30000 : 0; });
+  for (const float first : {0.f, std::nanf("")}) {
+    curve[0] = first;
+    vignettingParams = {&vignetting, 1, kAll, curve.data()};
+    Run(kAll, nullptr);
+    ForEachSample(out, [&](auto sample, int x, int y, int i) { EXPECT_EQ(sample, At<short>(in, x, y, i)); });
+  }
+}
+
 TEST_F(AddNoiseTest, RefusesBeforeItWrites) {
   const auto failure = [&](const ORVImage* map) { return Failure([&] { Run(kAll, map); }); };
   median = {3, 1.f};

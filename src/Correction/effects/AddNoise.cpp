@@ -136,7 +136,8 @@ void ApplyNoiseMapsAndDesaturate_throws(const ORVImage& in, const std::optional<
         F16 noise = Plane<1>(at) * gain, local = intensity;
         if (vignettingParams) {
           const FloatTable& curve = *noiseCurve;
-          noise = noise * curve(color[1]) / curve(vignettingParams->amplitude * color[1] / Plane<2>(at));
+          const F16 before = curve(vignettingParams->amplitude * color[1] / Plane<2>(at));
+          noise = Select(before > 0.f, noise * curve(color[1]) / before, noise);
         }
         for (const auto& [mask, own] : intensities) local = Lerp(mask(at), local, own);
         return AddLuminanceNoise(color, noise, local);
