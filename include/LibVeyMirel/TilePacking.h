@@ -8,11 +8,10 @@ namespace vey::mirel {
 
 namespace vbDetail {
 
-// From the smallest distance to the largest, by swaps of neighbours.
-std::array<Axis, 3> SortAxes(const auto& tile, std::initializer_list<int> swaps = {0, 1, 0}) {
+// From the smallest distance to the largest. Of two that are equal, the first belongs to an axis with a single step.
+std::array<Axis, 3> SortAxes(const auto& tile) {
   auto axes = AxesOf(tile);
-  for (const int i : swaps)
-    if (axes[i].Distance() > axes[i + 1].Distance()) std::swap(axes[i], axes[i + 1]);
+  std::ranges::sort(axes, {}, [](const Axis& axis) { return std::pair(axis.Distance(), axis.count); });
   return axes;
 }
 bool IsAxisPacked(const auto& tile, int i) {
@@ -21,7 +20,12 @@ bool IsAxisPacked(const auto& tile, int i) {
 }
 
 // The axes as loops nest them, from the innermost on, which is never that of the rows.
-std::array<Axis, 3> NestAxes(const auto& tile) { return SortAxes(tile, {0, 1}); }
+std::array<Axis, 3> NestAxes(const auto& tile) {
+  auto axes = AxesOf(tile);
+  for (const int i : {0, 1})
+    if (axes[i].Distance() > axes[i + 1].Distance()) std::swap(axes[i], axes[i + 1]);
+  return axes;
+}
 
 inline void Tell(const Axis& axis, std::int32_t* stride, std::int32_t* count) {
   if (stride) *stride = std::int32_t(axis.stride);

@@ -104,7 +104,8 @@ TYPED_TEST(TileLibrary, KnowsWhereSamplesAreNeighbours) {
              grey = Describe<Tile>(rect, type, 0x10000, {1, 1, 10}),
              interleaved = Describe<Tile>(rect, type, 0x30001, {1, 3, 30}),
              sparse = Describe<Tile>(rect, type, 0x30001, {1, 4, 40}),
-             rows = Describe<Tile>({0, 0, 10, 2}, type, 0x30001, {50, 1, 10});
+             rows = Describe<Tile>({0, 0, 10, 2}, type, 0x30001, {50, 1, 10}),
+             column = Describe<Tile>({0, 0, 1, 5}, type, 0x30001, {1, 1, 3});
   for (const Tile* tile : {&planar, &grey, &interleaved})
     EXPECT_TRUE(vbIsTileContiguous(tile) && vbIsTileBlockPacked(tile));
   // The last one spans as many bytes as it has samples in planes of its own, but has only some rows of each plane.
@@ -112,6 +113,7 @@ TYPED_TEST(TileLibrary, KnowsWhereSamplesAreNeighbours) {
   EXPECT_TRUE(vbIsTileBlockPacked(&apart));
   EXPECT_FALSE(vbIsTileBlockPacked(&part));
   EXPECT_TRUE(vbIsInnerStridePacked(&part) && vbIsMiddleStridePacked(&apart) && vbIsOuterStridePacked(&planar));
+  EXPECT_TRUE(vbIsMiddleStridePacked(&column) && vbIsOuterStridePacked(&column));
   EXPECT_FALSE(vbIsMiddleStridePacked(&part) || vbIsOuterStridePacked(&apart));
 
   EXPECT_EQ(vbGetInnerStride(&interleaved), 1);

@@ -219,6 +219,11 @@ TEST(ColourConversion, BoundsCodesAndCrossesTiles) {
   EXPECT_EQ(vbConvertRGBToYCbCr(&wide, codes.get()), VB_ERROR_OTHER_SAMPLE_TYPE);
   vbTileSet empty;
   EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), &empty), VB_ERROR_OTHER_SAMPLE_TYPE);
+
+  test.tiles[3].channelDetails = VB_CHANNELS_YCBCR;  // then the tiles before it stay as they are, too
+  Fill<float>(*yCbCr, [](int, int, int) { return 0.f; });
+  EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), &set), VB_ERROR_OTHER_CHANNELS);
+  EXPECT_EQ(Get<std::uint8_t>(test.tiles[0], 12, 21, 1), 208);
 }
 
 }  // namespace
