@@ -183,7 +183,7 @@ void ForEachTile(const Orv::Rect& rect, const Function& function, int side = 512
   };
   std::vector<std::future<void>> others;
   for (unsigned i = 1; i < std::thread::hardware_concurrency(); ++i)
-    others.push_back(std::async(std::launch::async, work));
+    others.push_back(std::async(work));  // here, if there is no thread to be had
   work();
   for (std::future<void>& other : others) other.get();
 }

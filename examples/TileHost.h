@@ -38,33 +38,40 @@ ORVImage FromTile(const Tile& tile) {
                               &floats))
     throw std::runtime_error("No memory for a tile");
   const vbTilePointer<Tile> owner(floats);
-  if constexpr (requires { floats->lockCount; }) vbLockTile(floats, VB_ACCESS_READ);
   ORVImage picture = MakeColour({tile.x, tile.y, tile.width, tile.height});
+  if constexpr (requires { floats->lockCount; })
+    if (vbLockTile(floats, VB_ACCESS_READ)) throw std::runtime_error("No memory for a tile");
   Fill(picture, [&](int x, int y, int channel) { return SampleOf<float>(*floats, x, y, channel) * 32767; });
   if constexpr (requires { floats->lockCount; }) vbUnlockTile(floats);
   return picture;
 }
 
-// Into what the tile has of the picture, rounded. Alpha stays.
+// Into what the tile has of the picture, rounded; greys are means, rounded down. Alpha stays.
 template <class Tile>
 void ToTile(const ORVImage& picture, Tile* tile) {
   using namespace vey::mirel;
   CheckPicture(picture);
   CheckTile(*tile);
-  const Orv::Rect valid = picture.GetValidRect();
+  Orv::Rect valid = picture.GetValidRect();
+  if (!valid.Clip({tile->x, tile->y, tile->width, tile->height})) return;
   const vbRect rect{valid.GetLeft(), valid.GetTop(), valid.GetWidth(), valid.GetHeight()};
   Tile* codes = nullptr;
   if (vbCreateTile(&rect, vbSampleTypeFromType_v<std::uint16_t>, VB_CHANNELS_RGB, VB_BITMAPFORMAT_PLANAR, &codes))
     throw std::runtime_error("No memory for a tile");
   const vbTilePointer<Tile> owner(codes);
-  if constexpr (requires { codes->lockCount; }) vbLockTile(codes, VB_ACCESS_WRITE);
+  if constexpr (requires { codes->lockCount; })
+    if (vbLockTile(codes, VB_ACCESS_WRITE)) throw std::runtime_error("No memory for a tile");
   const bool hasBytes = tile->sampleType == vbSampleTypeFromType_v<std::uint8_t>;
-  ForEachSample(picture, [&](const auto& sample, int x, int y, int channel) {
-    const int positive = std::max(int(sample), 0);
-    SampleOf<std::uint16_t>(*codes, x, y, channel) =
-        std::uint16_t(hasBytes ? (positive * 255 + 16383) / 32767 * 256  // copies would drop the fraction
-                               : 2 * positive + positive / 16384);       // 32767 becomes 65535
-  });
+  for (int channel = 0; channel < 3; ++channel)
+    for (int y = valid.GetTop(); y <= valid.GetBottom(); ++y) {
+      const std::int16_t* const row = Row<std::int16_t>(picture, y, channel);
+      for (int x = valid.GetLeft(); x <= valid.GetRight(); ++x) {
+        const int code = std::max<int>(row[x], 0);
+        SampleOf<std::uint16_t>(*codes, x, y, channel) =
+            std::uint16_t(hasBytes ? (code * 255 + 16383) / 32767 * 256  // copies would drop the fraction
+                                   : 2 * code + code / 16384);           // 32767 becomes 65535
+      }
+    }
   if constexpr (requires { codes->lockCount; }) vbUnlockTile(codes);
 
   Tile colours = *tile;

@@ -18,9 +18,10 @@ TYPED_TEST(TileHost, TakesPicturesThereAndBack) {
       vbCreateTile(&rect, vbSampleTypeFromType_v<std::uint16_t>, VB_CHANNELS_BGR, VB_BITMAPFORMAT_INTERLEAVED, &tile),
       VB_ERROR_NONE);
   const vbTilePointer<TypeParam> owner(tile);
-  ORVImage picture = MakeColour({-3, 4, 35, 7});
+  ORVImage picture = MakeColour({-9, 1, 50, 20});  // of which the tile takes its part
   Fill(picture, [](int x, int y, int channel) { return 300 * x + 1000 * y + 5000 * channel; });
   ToTile(picture, tile);
+  ToTile(MakeColour({100, 4, 5, 5}), tile);  // which lies beside it
   const ORVImage back = FromTile(*tile);
   ForEachSample(back, [&](int code, int x, int y, int channel) {
     EXPECT_EQ(code, At<short>(picture, x, y, channel)) << x << " " << y << " " << channel;
