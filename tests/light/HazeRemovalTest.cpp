@@ -450,11 +450,12 @@ TEST(HazeRemoval, RefusesBeforeItWrites) {
   // There is no edge to repeat.
   EXPECT_NE(Failure([&] { ComputeNormalizedDarkChannel_throws<2>(picture, {3, 3, 0, 9}, {1, 1, 1}, 1, dark, all); }),
             "none");
-  EXPECT_EQ(Failure([&] { ApplyPartialMultiscaleGuidedFilter_throws<2>(picture, codes, 1, a, small); }),
+  EXPECT_EQ(Failure([&] { ApplyPartialMultiscaleGuidedFilter_throws<2>(picture, codes, 1, small, a); }),
             "Output regions differ.");
   EXPECT_EQ(Failure([&] { ApplyPartialMultiscaleGuidedFilter_throws<2>(codes, codes, 1, a, small); }), notPlanar);
   EXPECT_NE(Failure([&] { ApplyPartialMultiscaleGuidedFilter_throws<2>(picture, codes, 1, small, small); }), "none");
   EXPECT_NE(Failure([&] { Details::GetAirLightWhereDarkChannelIsBright<2>(picture, Codes({63, 40})); }), "none");
+  EXPECT_EQ(Failure([&] { Details::GetAirLightWhereDarkChannelIsBright<2>(codes, Codes({63, 40})); }), notPlanar);
   EXPECT_EQ(Failure([&] { EstimateAirLight_throws<2>(codes); }), notPlanar);
 }
 

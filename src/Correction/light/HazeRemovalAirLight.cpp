@@ -57,9 +57,9 @@ ColorSum SumAround(const std::vector<ColorSum>& colors, int median) {
 
 template <int Variant>
 std::array<float, 3> Details::GetAirLightWhereDarkChannelIsBright(const ORVImage& image, const ORVImage& darkChannel) {
-  PRECONDITION(darkChannel.GetSize() == image.GetSize() && " bad dark channel size");
   const auto picture = Pix::Planes<const std::int16_t>(image, Rect::FromSize(image.GetSize()));
   const auto darkest = Pix::Grey<const std::int16_t>(darkChannel, Rect::FromSize(darkChannel.GetSize()));
+  PRECONDITION(darkChannel.GetSize() == image.GetSize() && " bad dark channel size");
   const Pix::Region all = Pix::ToRegion(image.GetValidRect());
   // Calls a function for the unsaturated pixels that the dark channel shows at least this bright.
   const auto forEachPixel = [&](int brightness, auto function) {

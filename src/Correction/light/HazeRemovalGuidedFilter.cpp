@@ -106,11 +106,11 @@ Coefficients FilterPicture(int scales, const Link& guide, const Link& input, Pix
 template <int Variant>
 void ApplyPartialMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& input, int scales,
                                                ORVImage& outputA, ORVImage& outputB) {
-  PRECONDITION(input.GetSize() == image.GetSize() && outputA.GetSize() == image.GetSize() && "Image sizes differ.");
   const auto whole = [](const ORVImage& some) { return Rect::FromSize(some.GetSize()); };
   const Link guide = MakeGuide(image, whole(image)), codes = MakeInput(input, whole(input));
   const auto a = Pix::Grey<float>(outputA, whole(outputA));
   const auto destination = Zip(a, Pix::Grey<float>(outputB, whole(outputB)));
+  PRECONDITION(input.GetSize() == image.GetSize() && outputA.GetSize() == image.GetSize() && "Image sizes differ.");
   const Pix::Region picture = Pix::ToRegion(whole(image));
   Pix::ProcessRegion(FilterPicture(scales, guide, codes, picture, Details::GuidedFilter), destination);
 }
