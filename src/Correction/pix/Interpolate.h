@@ -15,8 +15,6 @@ namespace Pix {
 
 // Linear in both directions between 2 x 2 samples, each step rounded by itself.
 struct Linear {
-  static constexpr int kBefore = 0, kAfter = 1;
-
   template <class B, class Taps>
   static B Evaluate(const B& fx, const B& fy, const Taps& tap) {
     const B topLeft = tap(0, 0), bottomLeft = tap(0, 1), topRight = tap(1, 0), bottomRight = tap(1, 1);
@@ -28,8 +26,6 @@ struct Linear {
 
 // Cubic convolution of 4 x 4 samples with the parameter -0.5. It passes through the samples and may overshoot.
 struct Cubic {
-  static constexpr int kBefore = 1, kAfter = 2;
-
   template <class B, class Taps>
   static B Evaluate(const B& fx, const B& fy, const Taps& tap) {
     const auto inner = [](const B& d) { return Fma(Fma(B(1.5f), d, -2.5f), d * d, 1.f); };
