@@ -4,10 +4,7 @@
 
 #include <ostream>
 
-#include "pix/Check.h"
-
-namespace Pix {
-namespace Detail {
+namespace Pix::Detail {
 
 Request ScaleUp(Request request, std::int64_t nx, std::int64_t ny) {
   request.region = ScaleUpRegion(request.region, nx, ny);
@@ -44,16 +41,4 @@ std::string DescribeGroup(const char* kind, int columns, int rows) {
   return fmt::format("label=\"{}<{},{}>\"", kind, columns, rows);
 }
 
-}  // namespace Detail
-
-void FailPrecondition(const char* condition) {
-  throw std::runtime_error(std::string(condition) + " ; precondition failed.");
-}
-
-void FailCondition(const char* condition) { throw std::runtime_error(std::string(condition) + " ; condition failed."); }
-
-void FailLocatedCondition(const char* function, int line, const char* condition, const std::string& detail) {
-  throw std::runtime_error(fmt::format("{}::{}::{} ; condition failed. {}", function, line, condition, detail));
-}
-
-}  // namespace Pix
+}  // namespace Pix::Detail
