@@ -45,7 +45,7 @@ void ApplyGlassPattern_throws(const ORVImage& in, const Rect& inputRect, const G
   const float scale = float(maxDisplacement) * params.strength / 255;
   const auto displaced = Pix::Kernel<F64, {.margin = {0, 0, 1, 1}}>(
       Pix::Zip(thickness, Pix::Interpolate<Pix::Linear>(source)), [=](const auto& at) {
-        const auto glass = at.template Plane<0>();
+        const auto glass = at.template OfPlane<0>();
         const F64 here = glass(), dx = glass(1) - here, dy = glass(0, 1) - here;
         const F64 slope = Sqrt(dy * dy + dx * dx + gentlest * gentlest);
         const auto read = Plane<1>(at);

@@ -155,7 +155,7 @@ struct Pixels {
 
   // The same pixels, one plane alone.
   template <int p>
-  Pixels<B, Window, kReach, p> Plane() const {
+  Pixels<B, Window, kReach, p> OfPlane() const {
     return {window, column, row};
   }
 
@@ -171,7 +171,7 @@ struct Pixels {
 // One part of the input alone: `Plane<0>(at)`. The others are not loaded.
 template <int i, class B, class Window, Margin kReach>
 auto Plane(const Pixels<B, Window, kReach>& at) {
-  return at.template Plane<i>()();
+  return at.template OfPlane<i>()();
 }
 
 }  // namespace Pix::Detail
@@ -187,7 +187,7 @@ auto PerPlane(F f) {
       return f(at);
     } else {
       return [&]<int... p>(std::integer_sequence<int, p...>) {
-        return std::tuple(f(at.template Plane<p>())...);
+        return std::tuple(f(at.template OfPlane<p>())...);
       }(std::make_integer_sequence<int, kPlanes>());
     }
   };
