@@ -193,15 +193,13 @@ class KernelSourceExpr : public KernelNode {
  private:
   // A function of its own: inlined, the code of a deep graph would grow without end.
   [[gnu::noinline]] void ComputeRows(std::int64_t y) {
-    if constexpr (kRowsAtOnce == 1) {
-      ProcessRow(region_.x0, region_.x1, y, TargetRow(y));
-      cache_.FillRow(y, region_.x1);
-    } else {
-      std::array<decltype(TargetRow(y)), kRowsAtOnce> targets;
-      for (int i = 0; i < kRowsAtOnce; ++i) targets[i] = TargetRow(y + i);
+    std::array<decltype(TargetRow(y)), kRowsAtOnce> targets;
+    for (int i = 0; i < kRowsAtOnce; ++i) targets[i] = TargetRow(y + i);
+    if constexpr (kRowsAtOnce == 1)
+      ProcessRow(region_.x0, region_.x1, y, targets[0]);
+    else
       ProcessRow(region_.x0, region_.x1, y, targets);
-      for (int i = 0; i < kRowsAtOnce; ++i) cache_.FillRow(y + i, region_.x1);
-    }
+    for (int i = 0; i < kRowsAtOnce; ++i) cache_.FillRow(y + i, region_.x1);
   }
   auto TargetRow(std::int64_t y) const {
     std::array<RowTarget<Stored, Nc, Nr>, P> targets;
