@@ -60,10 +60,6 @@ TEST(Group, TreatsInterleavedAndPlanarPixelsAlike) {
   }
   EXPECT_EQ(out(2, 1), -5);
   EXPECT_EQ(out(3 * width - 3, 1), -5);
-  // A link over grouped pixels gives grouped pixels again.
-  auto same = Kernel<F16>(MakeGroup<3, 1>(interleaved.Source()), [](const auto& at) { return at(); });
-  ProcessRegion(MakeLink(same), MakeGroup<3, 1>(out.Destination()));
-  EXPECT_EQ(out.samples, interleaved.samples);
 }
 
 TEST(Group, ZipsAsManySourcesAsThereAre) {

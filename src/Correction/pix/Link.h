@@ -8,7 +8,7 @@ namespace Detail {
 // A node of any kind behind a common type: the type of every other node spells out all that lies below it. Links
 // cut it where the shape of a graph is known at run time only, and where a second user would compile it all again.
 // They keep nothing and copy nothing; they cost one virtual call for each row window.
-template <class T, int P = 1, int Nc = 1, int Nr = 1>
+template <class T, int P = 1>
 class LinkSourceExpr {
  public:
   virtual ~LinkSourceExpr() = default;
@@ -21,7 +21,7 @@ class LinkSourceExpr {
 
   template <int Before, int After>
   auto Rows(const RowRequest& request) {
-    RowWindow<T, P, Nc, Nr, Before, After> window;
+    RowWindow<T, P, 1, 1, Before, After> window;
     GetRowAddresses(&window.Row(0, 0), window.kRowCount, request);
     return window;
   }
@@ -31,8 +31,8 @@ class LinkSourceExpr {
   virtual void GetRowAddresses(const T** rows, int planePitch, const RowRequest& request) = 0;
 };
 
-template <class Expr, class T, int P, int Nc, int Nr>
-class LinkHelper final : public LinkSourceExpr<T, P, Nc, Nr>, Dumpable {
+template <class Expr, class T, int P>
+class LinkHelper final : public LinkSourceExpr<T, P>, Dumpable {
  public:
   explicit LinkHelper(std::shared_ptr<Expr> expression) : expression_(std::move(expression)) {}
   void PreferredInputRegion(const Region& region) override { expression_->PreferredInputRegion(region); }
@@ -43,15 +43,14 @@ class LinkHelper final : public LinkSourceExpr<T, P, Nc, Nr>, Dumpable {
   }
   void Fill(const std::shared_ptr<ImageDestinationExpr<T>>& destination,
             const std::shared_ptr<const void>& call) override {
-    if constexpr (P * Nc * Nr == 1) RunGraph(expression_, destination, call);
+    if constexpr (P == 1) RunGraph(expression_, destination, call);
   }
 
  private:
   void GetRowAddresses(const T** rows, int planePitch, const RowRequest& request) override {
     for (std::int64_t k = -request.before; k <= request.after; ++k) {
       const auto row = expression_->template Rows<0, 0>({request.y + k, 0, 0, request.consumer});
-      for (int plane = 0; plane < P; ++plane)
-        for (int part = 0; part < Nr; ++part) rows[plane * planePitch + k * Nr + part] = row.Row(plane, 0, part);
+      for (int plane = 0; plane < P; ++plane) rows[plane * planePitch + k] = row.Row(plane, 0);
     }
   }
   std::shared_ptr<Expr> expression_;
@@ -65,8 +64,9 @@ using FloatLink = std::shared_ptr<Detail::LinkSourceExpr<float, planes>>;
 template <class Expr>
 auto MakeLink(std::shared_ptr<Expr> expression) {
   using W = decltype(expression->template Rows<0, 0>({}));
-  using Helper = Detail::LinkHelper<Expr, typename W::Sample, W::kPlanes, W::kColumns, W::kRows>;
-  using Link = Detail::LinkSourceExpr<typename W::Sample, W::kPlanes, W::kColumns, W::kRows>;
+  static_assert(W::kColumns * W::kRows == 1, "ungroup what is to be linked");
+  using Helper = Detail::LinkHelper<Expr, typename W::Sample, W::kPlanes>;
+  using Link = Detail::LinkSourceExpr<typename W::Sample, W::kPlanes>;
   if constexpr (std::is_same_v<Expr, Link>)
     return expression;
   else

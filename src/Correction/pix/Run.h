@@ -6,7 +6,7 @@
 
 namespace Pix {
 namespace Detail {
-template <class T, int P, int Nc, int Nr>
+template <class T, int P>
 class LinkSourceExpr;
 
 template <class Source>
@@ -103,7 +103,7 @@ void RunGraph(const std::shared_ptr<Source>& source, const std::shared_ptr<Desti
 
 // A kernel behind a link writes straight into a destination too.
 template <class T>
-void RunGraph(const std::shared_ptr<LinkSourceExpr<T, 1, 1, 1>>& source,
+void RunGraph(const std::shared_ptr<LinkSourceExpr<T, 1>>& source,
               const std::shared_ptr<ImageDestinationExpr<T>>& destination, const std::shared_ptr<const void>& call) {
   source->Fill(destination, call);
 }
