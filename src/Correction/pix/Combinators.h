@@ -78,25 +78,17 @@ class ListSourceExpr : Dumpable {
   std::vector<std::shared_ptr<Part>> parts_;
 };
 
-// One part of a zip, or one plane of a kernel with several.
+// One plane of a node with several.
 template <class Input, int i>
 class UnzipSourceExpr : Dumpable {
  public:
   explicit UnzipSourceExpr(std::shared_ptr<Input> input) : input_(std::move(input)) {}
 
-  void Init(const Request& request) {
-    if constexpr (requires { input_->template Part<i>(); })
-      input_->template Part<i>()->Init(request);  // the other parts are not read
-    else
-      input_->Init(request);
-  }
+  void Init(const Request& request) { input_->Init(request); }
   void PreferredInputRegion(const Region& region) { input_->PreferredInputRegion(region); }
   template <int Before, int After>
   auto Rows(const RowRequest& request) {
-    if constexpr (requires { input_->template Part<i>(); })
-      return input_->template Part<i>()->template Rows<Before, After>(request);
-    else
-      return input_->template Rows<Before, After>(request).template Plane<i>();
+    return input_->template Rows<Before, After>(request).template Plane<i>();
   }
   void Dump(const std::string& consumer, std::ostream& out) { DumpNode(consumer, out, "label=\"Unzip\"", *input_); }
 
@@ -181,7 +173,10 @@ auto Zip(std::vector<std::shared_ptr<Source>> sources) {
 }
 template <int i, class Source>
 auto Unzip(std::shared_ptr<Source> source) {
-  return std::make_shared<Detail::UnzipSourceExpr<Source, i>>(std::move(source));
+  if constexpr (requires { source->template Part<i>(); })
+    return source->template Part<i>();  // the other parts are not read
+  else
+    return std::make_shared<Detail::UnzipSourceExpr<Source, i>>(std::move(source));
 }
 template <int Nc, int Nr, Groups groups, class Source>
 auto MakeGroup(std::shared_ptr<Source> source) {
