@@ -58,17 +58,11 @@ auto MakePlane(ImageOf<T>& image, unsigned channel, const Orv::Rect& rect, int c
     return std::make_shared<ImageDestinationExpr<SampleT>>(data, stride, region);
 }
 
-// The layout that a check names is part of its text.
-template <Orv::SampleLayout layout>
-void CheckLayout(const ORVImageInfo& image) {
-  if constexpr (layout == Orv::kSampleLayoutRGB_Planar)
-    PRECONDITION(image.GetSampleLayout() == Orv::kSampleLayoutRGB_Planar && "Incompatible sample layout.");
-  else if constexpr (layout == Orv::kSampleLayoutRGBA_Planar)
-    PRECONDITION(image.GetSampleLayout() == Orv::kSampleLayoutRGBA_Planar && "Incompatible sample layout.");
-  else if constexpr (layout == Orv::kSampleLayoutCMYK_Planar)
-    PRECONDITION(image.GetSampleLayout() == Orv::kSampleLayoutCMYK_Planar && "Incompatible sample layout.");
-  else
-    PRECONDITION(image.GetSampleLayout() == Orv::kSampleLayoutYA_Planar && "Incompatible sample layout.");
+// A PRECONDITION whose text names the layout.
+inline void CheckLayout(const ORVImageInfo& image, Orv::SampleLayout layout) {
+  if (image.GetSampleLayout() == layout) return;
+  FailPrecondition(
+      fmt::format("image.GetSampleLayout() == Orv::{} && \"Incompatible sample layout.\"", layout).c_str());
 }
 
 // `line` is that of the first of four checks.
@@ -111,7 +105,7 @@ template <class T, Orv::SampleLayout layout = Orv::kSampleLayoutRGB_Planar>
 auto Planes(Detail::ImageOf<T>& image, const Orv::Rect& rect, Padding padding = Padding::kRepeatEdge,
             const Shift& shift = {}) {
   using SampleT = std::remove_const_t<T>;
-  Detail::CheckLayout<layout>(image);
+  Detail::CheckLayout(image, layout);
   PRECONDITION(image.GetSampleType() == Orv::SampleTypeFromType_v<SampleT> &&
                "Incompatible sample type when making zip.");
   LOCATED_CONDITION("Pix::Detail::MakeZip", 185, image.GetValidRect().Includes(rect),
