@@ -1,20 +1,12 @@
 #include "pix/RowCache.h"
 
 #include <algorithm>
-#include <new>
 
 namespace Pix::Detail {
 
-namespace {
-constexpr std::int64_t kCacheLine = 64;
-}
-
-std::int64_t SpreadRows(std::int64_t bytes) { return (CeilDivide(bytes, kCacheLine) | 1) * kCacheLine; }
-
-void FreeRows::operator()(std::byte* rows) const { ::operator delete[](rows, std::align_val_t(kCacheLine)); }
-
-RowMemory MakeRowMemory(std::int64_t bytes) {
-  return RowMemory(new (std::align_val_t(kCacheLine)) std::byte[std::size_t(bytes)]);
+std::int64_t SpreadRows(std::int64_t bytes) {
+  constexpr std::int64_t kCacheLine = sizeof(CacheLine);
+  return (CeilDivide(bytes, kCacheLine) | 1) * kCacheLine;
 }
 
 void RowCache::Register(const FirstRow& firstRow, std::int64_t height, const Region& region) {
@@ -51,7 +43,8 @@ void RowCache::AddPlaces(int count) {
   pitch_ = SpreadRows(region_.GetWidth() * layout_.columns * std::int64_t(layout_.sampleSize));
   const std::int64_t size = pitch_ * layout_.planes * layout_.rows;
   blocks_.push_back(MakeRowMemory(size * added));
-  for (std::int64_t i = 0; i < added; ++i) places_.push_back(blocks_.back().get() + i * size);
+  auto* const memory = reinterpret_cast<std::byte*>(blocks_.back().get());
+  for (std::int64_t i = 0; i < added; ++i) places_.push_back(memory + i * size);
 }
 
 }  // namespace Pix::Detail

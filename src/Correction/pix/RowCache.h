@@ -13,12 +13,14 @@ namespace Pix::Detail {
 // the same few places of the processor's cache.
 std::int64_t SpreadRows(std::int64_t bytes);
 
-// Memory for rows, which starts with a cache line.
-struct FreeRows {
-  void operator()(std::byte* rows) const;
+// Memory for rows.
+struct alignas(64) CacheLine {
+  std::byte bytes[64];
 };
-using RowMemory = std::unique_ptr<std::byte[], FreeRows>;
-RowMemory MakeRowMemory(std::int64_t bytes);
+using RowMemory = std::unique_ptr<CacheLine[]>;
+inline RowMemory MakeRowMemory(std::int64_t bytes) {
+  return std::make_unique_for_overwrite<CacheLine[]>(std::size_t(bytes) / sizeof(CacheLine));
+}
 
 // The rows of a node, from top to bottom. Each takes the place of an older one that nobody will read any more, so there
 // are only a few at a time. They are addressed like those of an image, by absolute columns.
