@@ -60,8 +60,12 @@ struct Batch {
   friend Batch& operator+=(Batch& a, const Batch& b) { return a = a + b; }
 
   // The second operand where the two can't be compared: Max(value, low) turns not-a-number into low.
-  friend Batch Max(const Batch& a, const Batch& b) { return Apply<Batch>(Greater(), a, b); }
-  friend Batch Min(const Batch& a, const Batch& b) { return Apply<Batch>(Less(), a, b); }
+  friend Batch Max(const Batch& a, const Batch& b) {
+    return Map([&](int k) { return a.v[k] > b.v[k] ? a.v[k] : b.v[k]; });
+  }
+  friend Batch Min(const Batch& a, const Batch& b) {
+    return Map([&](int k) { return a.v[k] < b.v[k] ? a.v[k] : b.v[k]; });
+  }
   friend Batch Clamp(const Batch& a, const Batch& low, const Batch& high) { return Min(Max(a, low), high); }
 
   friend Batch Select(const Mask& mask, const Batch& yes, const Batch& no) {
@@ -88,12 +92,6 @@ struct Batch {
   }
 
  private:
-  struct Greater {
-    Vec operator()(const Vec& a, const Vec& b) const { return a > b ? a : b; }
-  };
-  struct Less {
-    Vec operator()(const Vec& a, const Vec& b) const { return a < b ? a : b; }
-  };
   template <class Result, class F, class... Batches>
   static Result Apply(F f, const Batches&... batches) {
     return Result::Map([&](int k) { return f(batches.v[k]...); });
