@@ -6,57 +6,23 @@
 #include <chrono>
 #include <cstdio>
 #include <cstring>
-#include <stdexcept>
-#include <utility>
+
+#include "Images.h"
 
 namespace {
 
 constexpr Orv::Size kPicture(6000, 4000);
 constexpr int kRuns = 7, kTile = 256;
 
-ORVImage MakeImage(Orv::SampleType type, Orv::SampleLayout layout) {
-  ORVImage image;
-  if (!ORVImage_Create(&image, kPicture, type, layout)) throw std::runtime_error("No memory for the picture");
-  return image;
-}
-
 // Soft gradients with noise: codes from 0 to 32767, or to 255 in bytes.
-template <class T>
-void Paint(ORVImage& image) {
-  constexpr int kShift = sizeof(T) == 1 ? 7 : 0;
-  const int samples = image.GetWidth() * image.GetNbInterlacingChannels();
-  unsigned random = 1;
-  for (unsigned plane = 0; plane < image.GetNbChannels(); ++plane) {
-    auto* row = static_cast<std::byte*>(image.GetChannelBufferAddress(plane));
-    for (int y = 0; y < image.GetHeight(); ++y, row += image.GetRowByteSize()) {
-      for (int x = 0; x < samples; ++x) {
-        random = random * 1664525 + 1013904223;
-        const int code = static_cast<int>((x * 2 + y * 3 + plane * 5000) % 30000 + (random >> 21));
-        reinterpret_cast<T*>(row)[x] = static_cast<T>(code >> kShift);
-      }
-    }
-  }
-}
-
 ORVImage MakePicture(Orv::SampleType type, Orv::SampleLayout layout) {
-  ORVImage picture = MakeImage(type, layout);
-  switch (type) {
-    case Orv::kSampleType8u:
-      Paint<unsigned char>(picture);
-      break;
-    case Orv::kSampleType16s:
-      Paint<short>(picture);
-      break;
-    case Orv::kSampleType16u:
-      Paint<unsigned short>(picture);
-      break;
-    case Orv::kSampleType32s:
-      Paint<int>(picture);
-      break;
-    case Orv::kSampleType32f:
-      Paint<float>(picture);
-      break;
-  }
+  ORVImage picture = MakeImage(Orv::Rect::FromSize(kPicture), type, layout);
+  const int shift = type == Orv::kSampleType8u ? 7 : 0;
+  unsigned random = 1;
+  Fill(picture, [&](int x, int y, int channel) {
+    random = random * 1664525 + 1013904223;
+    return int((x * 2 + y * 3 + channel * 5000) % 30000 + (random >> 21)) >> shift;
+  });
   return picture;
 }
 
@@ -111,7 +77,7 @@ static void Register(const std::string& name, Orv::SampleType type, Orv::SampleL
                      const Bench::Correction& correction, bool hasTiles) {
   const auto measure = [=](benchmark::State& state) {
     const ORVImage input = MakePicture(type, layout);
-    ORVImage output = MakeImage(type, layout);
+    ORVImage output = MakeImage(input.GetValidRect(), type, layout);
     for ([[maybe_unused]] auto _ : state) {
       const double copy = BestSeconds([&] { Copy(input, output); });
       const double seconds = BestSeconds([&] { correction(input, input.GetValidRect(), output); });
