@@ -24,7 +24,7 @@ struct LuminanceNoiseParams {
 };
 
 // More noise where a lens had lost light that was then made up for: it is multiplied by the curve at the pixel's green
-// and divided by the curve at `amplitude` * green / map. It stays as it is where the latter isn't above 0.
+// and divided by the curve at `amplitude` * green / map. It stays as it is where this divisor isn't above 0.
 struct VignettingAmplParams {
   const ORVImage* map;  // grey, 16-bit signed
   float amplitude;      // 4096 for maps of Vignetting.h

@@ -44,8 +44,8 @@ void ExportCMYK_throws(const ORVImage& input, const Rect& rect, const float* lut
 
 // A byte of warnings for each pixel, as a grey 8-bit image. Red, green and blue set 0x01, 0x02 and 0x04 where they are
 // clipped in the shadows (codes up to 256), and 0x08, 0x10 and 0x20 in the highlights (from 32511 on). Colours that the
-// first table moves visibly set 0x80, and those that the second moves after that set 0x40. Both tables hold codes, and
-// may be missing.
+// first table moves visibly set 0x80, and those that the second moves after that set 0x40. Each table holds codes,
+// leads to another colour space and back, and may be missing.
 template <int Variant>
 void ComputeClippingAndOutOfGamutMap_throws(const ORVImage& input, const Rect& rect, const float* firstLut,
                                             const float* secondLut, ORVImage& map);
@@ -63,11 +63,12 @@ void ApplyClippingAndOutOfGamutOnImage_throws(const ORVImage& map, const Rect& r
                                               std::optional<std::array<unsigned char, 3>> secondColor);
 
 // Takes a range of cells of a rendering table (RGB in codes, encoded with gamma 2.2) to another colour space:
-// `ComputeHomeMadeConversionDataToProfile` makes `transformData` for it. Colours that it can't hold are drawn towards
-// their luminance, and the strongest that it can hold with them: not at all with a strength of 0, until none lies
-// outside with 1. The fourth float of a cell stays. `startX` and `stopX` count floats, four a cell; the end is
-// excluded. Both tables may be the same. Throws std::runtime_error, before anything is written, for a range that is
-// empty, leaves a table or cuts a cell, and for tables of another kind.
+// `ComputeHomeMadeConversionDataToProfile` makes `transformData` for it. For pictures in sRGB, node k of an axis starts
+// as 32767 * pow(Decode(k / 63.f), 1 / 2.2f), with `Decode` from examples/Recipes.h. Strong colours are drawn towards
+// their luminance: not at all with a strength of 0, and with 1 until all fit. The fourth float of a cell stays.
+// `startX` and `stopX` count floats, four a cell; the end is excluded. Both tables may be the same. Throws
+// std::runtime_error, before anything is written, for a range that is empty, leaves a table or cuts a cell, and for
+// tables of another kind.
 template <int Variant>
 void ApplyHomeMadeColorSpaceTransform_throws(const RenderingLUT& renderingLUT, std::int64_t startX, std::int64_t stopX,
                                              const ColorSpaceTransform::HomeMadeTransformData& transformData,

@@ -18,9 +18,9 @@
 
 namespace Orv::DeepRaw2RGB {
 
-// Adds noise to a mosaic: the first 120 x 120 bytes of a pattern, again and again, with 128 for none. For each colour
-// it is multiplied by sqrt(variance / divisor). The width must be a multiple of 24, the height one of the mosaic's
-// period, 2 or 6.
+// Adds noise to a mosaic: the first 14400 bytes of a pattern, as 120 rows of 120, again and again, with 128 for none.
+// For each colour it is multiplied by sqrt(variance / divisor). The width must be a multiple of 24, the height one of
+// the mosaic's period, 2 or 6.
 template <int Variant>
 void AddWhiteGaussianNoise_throws(PixelData& image, std::variant<BayerLayout, XtransLayout> cfaLayout,
                                   const std::array<unsigned char, 16384>& noise, int divisor,

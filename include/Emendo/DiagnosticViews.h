@@ -4,9 +4,9 @@
 #include "OrvFramework/Image.h"
 
 // Pictures for those who look for the cause of a fault. Unless said otherwise they are interleaved colours (layout 9 or
-// 10) of 8 bits, read and written, and the whole output is painted. The input's edge is repeated where it is smaller,
-// and the output may be the input. All throw std::runtime_error, before anything is written, for images of another
-// kind.
+// 10) of 8 bits, grey ones too, read and written, and the whole output is painted. The input's edge is repeated where
+// it is smaller, and the output may be the input. All throw std::runtime_error, before anything is written, for images
+// of another kind.
 
 namespace Orv {
 
@@ -43,8 +43,8 @@ void GetEffectOverlay(const ORVImage& image, const ORVImage& mask, ORVImage& out
 template <int Variant>
 void SetConstantColorMask(unsigned char value, ORVImage& image);
 
-// The green plane of a picture of signed 16-bit codes as a grey one of 8 bits, brightened from linear to display codes
-// (gamma 2.2). All of both images must be valid.
+// The green plane of a picture of signed 16-bit codes as an image of 8 bits with layout Y, brightened from linear to
+// display codes (gamma 2.2). All of both images must be valid.
 template <int Variant>
 void ComputeGrayScale(const ORVImage& input, ORVImage& output);
 

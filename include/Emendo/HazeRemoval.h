@@ -31,8 +31,8 @@ template <int Variant>
 std::array<float, 3> EstimateAirLight_throws(const ORVImage& inputImage);
 
 // The smallest channel as a part of the air light, 32767 for all of it, without bright spots smaller than a window of
-// 2 * `windowRadius` + 1 pixels. Reads `rect` and writes `outputRect` of a grey 16-bit image of the picture's size. It
-// is exact as far as `rect` reaches 2 * `windowRadius` pixels further.
+// 2 * `windowRadius` + 1 pixels, 5 at most. Reads `rect` and writes `outputRect` of a grey 16-bit image of the
+// picture's size. It is exact as far as `rect` reaches 2 * `windowRadius` pixels further.
 template <int Variant>
 void ComputeNormalizedDarkChannel_throws(const ORVImage& inputImage, const Rect& rect,
                                          const std::array<float, 3>& airLight,
@@ -75,7 +75,7 @@ float EstimateLuminanceDecay_throws(const ORVImage& inputImage, const ORVImage& 
 
 // Clears `rect` by `dehazingSlider` per cent, 0 to 100, to which each mask adds its value times its parameter.
 // `darkChannel` is the haze as a grey float image. `luminanceDecay`, more than 0, brightens what gets darker: not at
-// all with 1, and with the estimated one most of the way back to the picture's brightness, where thick haze stays pale.
+// all with 1, and with the estimated one most of the way back to the picture's brightness; thick haze then stays pale.
 // The output may be the input.
 template <int Variant>
 void ApplyHazeRemoval_throws(const std::vector<MaskWithParams<float>>& masks, const ORVImage& inputImage,

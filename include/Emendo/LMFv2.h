@@ -38,8 +38,9 @@ struct Interpreted {
 };
 }  // namespace ColorSelectivity
 
-// All shapes end alike. `referenceLuma` is the brightness that the adjustment means; it is needed for the strength. Set
-// `blend` and `rect`, or nothing is painted. Beyond its `rect` a shape covers nothing: only inverted ones paint there.
+// All shapes end alike. `referenceLuma` is the brightness that the adjustment means; it is read for `kMaskAndStrength`
+// alone. Set `blend` and `rect`, or nothing is painted. Beyond its `rect` a shape covers nothing: only inverted ones
+// paint there.
 
 // Rises smoothly from a line at `origin` to another, `width` further on.
 namespace AxialGradient {
@@ -80,8 +81,8 @@ struct Interpreted {
 }  // namespace GeometryFromBitmap
 
 // The colours of some hues, in degrees: red is 0, green 120, blue 240. The ends ascend and may lie beyond 360: hues
-// below `wrapHue` count as 360 more. Nearly grey pixels have the hue of their noise, so a reference image that was
-// halved once or twice gives a calmer mask.
+// below `wrapHue` count as 360 more, so reds lie from 340 to 380 with a `wrapHue` of 180. Nearly grey pixels have the
+// hue of their noise, so a reference image that was halved once or twice gives a calmer mask.
 namespace HueMask {
 struct Interpreted {
   float rangeStart, plateauStart, plateauEnd, rangeEnd;

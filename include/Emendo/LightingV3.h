@@ -33,9 +33,9 @@ struct ApplyData_Pix {
   // on the picture with its contrast. On both scales a pixel gets from -4 to 4 in all.
   bool photographicExposure{};
   std::array<float, 3> luminanceWeights{};  // of red, green and blue
-  // From the picture's luminance to that of the display: the curve of `bodyTCLUT` in 32768 ints. Hosts that do more put
-  // it in as well: `inverseContrastLUT`, where it is read, and the gain that `inverseFakeISOGainLUT` takes back come
-  // before that curve, automatic lighting comes after it.
+  // From the picture's luminance to that of the display, in 32768 ints: the curve of `bodyTCLUT`, or all that the host
+  // does, in this order: `inverseContrastLUT` where it is read, the gain that `inverseFakeISOGainLUT` takes back, that
+  // curve, automatic lighting.
   Lut composedLuminanceLUT;
   // Above 0, as a rule 1. Each doubling above 1 keeps white white for another stop of darkening. It is for stops alone.
   float gainScale = 1;

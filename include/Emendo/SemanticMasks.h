@@ -48,8 +48,9 @@ enum class DoBinarization : std::uint8_t { No, Yes };
 template <int Variant>
 void RescaleAndMaybeBinarizeMask(const ORVImage& mask, DoBinarization doBinarization, ORVImage& outMask);
 
-// Brings a mask to the size of a picture, `guideHR`, and lets it follow the edges there. `guideLR` is the same picture
-// with the longer side of the mask, whose padding is not read. The result lies between 0 and 1.
+// Brings a mask to the size of a picture, `guideHR`, and lets it follow the edges there. The mask's own edges must be
+// right to one of its pixels. `guideLR` is the same picture with the longer side of the mask. Cut padding from the
+// mask, or it shows at the picture's edge. The result lies between 0 and 1.
 template <int Variant>
 void UpsampleMaskUsingGuidedFilter_throws(const ORVImage& mask, const ORVImage& guideLR, const ORVImage& guideHR,
                                           ORVImage& maskUpscaled);

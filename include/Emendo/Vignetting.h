@@ -20,8 +20,8 @@ Lut ComputeAmplificationLUT_throws(const VignettingData& vignettingData, float r
 
 // Multiplies each pixel by the gain at its distance from the centre, with `radius` in pixels, but by no more than the
 // ceiling for its brightest channel. Entry i of 129 ceilings is for i / 127 of white, in linear light: 127 / i, and 127
-// for entry 0, keeps hues, since no channel passes white. Unless the picture is `linear`, `inputToneTable` makes its
-// codes linear before, and `outputToneTable` takes them back after, of 32769 entries each.
+// for entry 0, keeps hues, since no channel passes white. Unless the picture is `linear`, two tables of 32769
+// entries are read: `outputToneTable` leads from linear codes to those of the picture, and `inputToneTable` back.
 template <int Variant>
 void CorrectVignetting_throws(const ORVImage& input, const Lut& amplification, const Lut& ceiling,
                               const VecBase2D_T<float, Orv::Details::PointTag>& centre, float radius, bool linear,

@@ -19,9 +19,8 @@ template <int Variant>
 void ApplyScaleAndClamp_throws(const ORVImage& input, const Rect& rect, const std::array<float, 3>& scales,
                                float clampLevel, ORVImage& output);
 
-// The mean colours of square cells that cover the picture from its origin on, without clipped pixels. A cell whose
-// pixels are all clipped gets the hue of the cells around it, or that of white, whose codes are in inverse proportion
-// to scale and gain, up to 32767.
+// For you to fill: the mean colours of square cells that cover the picture from its origin on, without clipped pixels.
+// Where all are clipped, enter the hue of the cells around, or white: 32767 * the lowest wbScale / the channel's own.
 struct HueMapParameters {
   int samplingSize;      // pixels along a cell's side, at least 1
   Size size;             // in cells
@@ -42,14 +41,14 @@ struct HlrLUTParameters {
 // With `recoverHighlights`, the channels of bright pixels that are clipped are estimated from the others and from the
 // hues around them. Three tables weigh these hues: `distanceLut` by the distance of a cell in cells, of which the
 // nearest 3 x 3 count; `agreementLut` by how far the codes that a cell's hue predicts are from the pixel's own, with
-// white as 1, and `confidenceLut` by the same for all cells together, 0.0001 beyond. `BalanceWhite` in
-// examples/Recipes.h makes tables and map.
+// white as 1, and `confidenceLut` by the same for all cells together. Beyond its end `distanceLut` gives 0, and the
+// others give 0.0001. `BalanceWhite` in examples/Recipes.h makes tables and map.
 //
 // The picture is 2^scaleLevel times smaller than the frame of the hue map and of the gain map, which corrects the
 // scales of red and blue for the lens; it may be missing.
 //
-// Also throws for a level outside 0 to 30, for a hue map that is too small for the rectangle or lacks entries, and for
-// a gain map that isn't valid.
+// Also throws for a level outside 0 to 30, for a hue map that lacks entries or would be too small for the rectangle at
+// level 0, and for a gain map that isn't valid.
 template <int Variant>
 void RecoverHighlightsAndApplyWBScales_LinearRGB_throws(
     const ORVImage& input, int scaleLevel, const Rect& inOutROI, float wbScaleR, float wbScaleG, float wbScaleB,

@@ -22,8 +22,8 @@ using enum vbError;
 using enum vbChannelDetails;
 using enum vbBitmapFormat;
 
-// A block stands for memory; it need not be an address. It may be mapped several times at once, and keeps its address
-// until the last unmap. Hooks return a vbError; with one, they have stored nothing.
+// A block stands for memory; it need not be an address. It may be mapped several times at once, by several threads, and
+// keeps its address until the last unmap. Hooks return a vbError; with one, they have stored nothing.
 struct vbAllocatorHooks {
   std::int32_t (*allocate)(std::int64_t size, void* userData, std::intptr_t* block, std::uint64_t alignment) = nullptr;
   std::int32_t (*release)(std::intptr_t block) = nullptr;
@@ -45,8 +45,10 @@ inline constexpr vbAllocatorHooks vbExternalMemoryHooks{vbExternalAllocate, vbEx
                                                         vbExternalUnmap};
 // Aligned blocks of the heap.
 inline std::int32_t vbDefaultAllocate(std::int64_t size, void*, std::intptr_t* block, std::uint64_t alignment) {
-  *block = reinterpret_cast<std::intptr_t>(_mm_malloc(std::size_t(size), std::size_t(alignment)));
-  return *block ? VB_ERROR_NONE : VB_ERROR_NO_MEMORY;
+  void* const memory = _mm_malloc(std::size_t(size), std::size_t(alignment));
+  if (!memory) return VB_ERROR_NO_MEMORY;
+  *block = reinterpret_cast<std::intptr_t>(memory);
+  return VB_ERROR_NONE;
 }
 inline std::int32_t vbDefaultRelease(std::intptr_t block) {
   _mm_free(reinterpret_cast<void*>(block));
@@ -122,6 +124,7 @@ inline vbError vbSetExternalMemoryHooks(vbTile* tile) {
   return VB_ERROR_NONE;
 }
 
+// Frees the samples alone. vbFreeTile frees them with their record: call one of the two, not both.
 inline vbError vbReleaseTileMemory(vbTile* tile) {
   try {
     if (tile && tile->hooks.release) tile->hooks.release(tile->memory);
@@ -196,7 +199,8 @@ inline vbError vbUnlockTileGrid(const vbTileGrid* grid) {
   return last;
 }
 
-// For all tiles that are created without hooks of their own from now on. No other thread may create any meanwhile.
+// For all tiles that are created without hooks of their own from now on. At first these are vbDefaultAllocatorHooks.
+// No other thread may create any meanwhile.
 inline void vbSetAllocatorHooks(const vbAllocatorHooks* hooks, void* userData) {
   vbDetail::libraryHooks = *hooks;
   vbDetail::libraryUserData = userData;

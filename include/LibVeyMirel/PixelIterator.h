@@ -228,7 +228,8 @@ inline vbError vbReleasePixelIterator(vbPixelIterator* it) {
   return error ? error : last;
 }
 
-// Turn to a tile or to the first one of a grid, and lock nothing.
+// Turn to a tile or to the first one of a grid, and lock nothing: vbIteratorMoveTo does, with the access mode that was
+// given last, at first to read.
 inline vbError vbGetPixelIterator(vbPixelIterator* it, const vbTile* tile) {
   vbDetail::UnlockTile(it);
   it->tile = tile;

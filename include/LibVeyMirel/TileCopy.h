@@ -10,8 +10,9 @@
 // The pixel (x, y) of the source goes to (x + dx, y + dy). Where a copy asks for a rectangle, null stands for all of
 // the source. What is read and what is written must not overlap. Both tiles are of one kind, plain or lockable.
 //
-// Codes of 8 bits become the upper half of those of 16: white is 65280 then. As floats, codes go from 0 to 1. YCbCr
-// stays YCbCr: ColourConversion.h makes colours of it.
+// Codes of 8 bits become the upper half of those of 16: white is 65280 then. As floats, codes go from 0 to 1. Copies
+// into a single channel differ: plain tiles get the code itself as a float, doubles are never scaled, and floats beyond
+// 0 to 1 wrap around as codes. YCbCr stays YCbCr: ColourConversion.h makes colours of it.
 
 namespace vey::mirel {
 
@@ -196,7 +197,7 @@ vbError vbCopyTileSetRectToTile(const auto* source, const vbRect* rect, std::int
   return vbDetail::CopyTiles(vbDetail::TilesOf(*source), rect, dx, dy, std::span(destination, 1));
 }
 
-// Into a tile of its own, which the caller frees.
+// Into a tile of its own, which the caller frees. It covers what the source has of the rectangle.
 template <class Tile>
 vbError vbCopyTileRectToNewTile(const Tile* source, const vbRect* rect, vbSampleType type, vbChannelDetails details,
                                 std::int32_t format, Tile** result) {

@@ -8,7 +8,7 @@ namespace vey::mirel {
 
 namespace vbDetail {
 
-// From the smallest distance to the largest. Of two that are equal, the first belongs to an axis with a single step.
+// From the smallest distance to the largest. Of equal ones, that of the axis with fewer steps comes first.
 std::array<Axis, 3> SortAxes(const auto& tile) {
   auto axes = AxesOf(tile);
   std::ranges::sort(axes, {}, [](const Axis& axis) { return std::pair(axis.Distance(), axis.count); });

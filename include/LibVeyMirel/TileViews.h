@@ -90,7 +90,7 @@ vbError vbCreateFlippedGridView(const Grid* grid, Grid** result) {
     return VB_ERROR_NONE;
   });
 }
-// What lies in the rectangle.
+// What lies in the rectangle, which must not reach beyond the grid if an iterator is to go through the view.
 template <class Grid>
 vbError vbCreateGridRectView(const Grid* grid, const vbRect* rect, Grid** result) {
   Grid header = vbDetail::ViewHeader(*grid);

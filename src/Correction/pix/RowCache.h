@@ -13,7 +13,7 @@ namespace Pix::Detail {
 // the same few places of the processor's cache.
 std::int64_t SpreadRows(std::int64_t bytes);
 
-// Memory for rows.
+// Memory for rows with a distance of `SpreadRows`, which makes whole cache lines.
 struct alignas(64) CacheLine {
   std::byte bytes[64];
 };

@@ -5,7 +5,7 @@
 #include "Emendo/BlendingMode.h"
 #include "pix/BatchMath.h"
 
-// The blending modes: what becomes of a backdrop b under a source s. Black is 0 and white 1; nothing is clamped.
+// The blending modes: what becomes of a backdrop b under a source s. Black is 0 and white 1; both may lie beyond.
 
 namespace Orv::Blending {
 
