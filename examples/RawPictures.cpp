@@ -44,7 +44,7 @@ void BrightenCorners(const ORVImage& input, ORVImage& output) {
 // A sensor sees more green than red and blue, and white balance multiplies these. The evening is exposed so long that
 // the green of the sun is clipped. Balanced and darkened, the sun is pink; recovered, it stays white.
 constexpr std::array<float, 3> kScales{1.9f, 1, 1.6f};
-constexpr float kExposure = 1.5f, kDarker = 1 / 1.9f;
+constexpr float kExposure = 1.9f, kDarker = 1 / 1.9f;
 constexpr std::array<float, 3> kDarkerScales{kDarker * kScales[0], kDarker, kDarker* kScales[2]};
 
 ORVImage Expose(const ORVImage& input) {
