@@ -92,7 +92,7 @@ inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int 
   const int columns = (all.GetWidth() + kCell - 1) / kCell, rows = (all.GetHeight() + kCell - 1) / kCell;
   const int clipped = white * 98 / 100;  // to make colours of a mosaic leaves some of them a little darker
   std::array<Orv::Lut, 3> hues;
-  for (Orv::Lut& hue : hues) hue.SetTo(Orv::kSampleType32f, unsigned(columns * rows), Orv::Lut::kLutInitNone);
+  hues.fill(Orv::Lut(Orv::kSampleType32f, unsigned(columns * rows), Orv::Lut::kLutInitNone));
   const auto measure = [&](const Orv::Rect& cell) {
     // Before a crop there are no pixels, so the nearest cell counts.
     const int left = std::max(cell.GetLeft(), valid.GetLeft() / kCell * kCell),

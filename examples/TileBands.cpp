@@ -69,8 +69,9 @@ void CorrectBytes(const ORVImage& input, ORVImage& output) {
   std::vector<std::uint8_t> photograph = ToBytes(input);
   const vbRect all{0, 0, input.GetWidth(), input.GetHeight()};
   vbTile* tile = nullptr;
-  vbCreateTileDescriptor(&all, vbSampleTypeFromType_v<std::uint8_t>, VB_CHANNELS_RGB, VB_BITMAPFORMAT_INTERLEAVED,
-                         &tile);
+  if (vbCreateTileDescriptor(&all, vbSampleTypeFromType_v<std::uint8_t>, VB_CHANNELS_RGB, VB_BITMAPFORMAT_INTERLEAVED,
+                             &tile))
+    throw std::runtime_error("No memory for a tile");
   const Tile owner(tile);
   tile->data = photograph.data();
   BringOutStructure(*tile);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "../examples/Recipes.h"
+#include "Allocated.h"
 #include "Images.h"
 
 // What hosts are offered to take over.
@@ -89,6 +90,8 @@ TEST(Host, EachPixelLiesInOneTile) {
 
   EXPECT_EQ(Failure([&] { ForEachTile(rect, [](const Orv::Rect&) { throw std::runtime_error("no tile"); }); }),
             "no tile");
+  const EndOfMemory end;  // also for threads
+  EXPECT_EQ(Failure([&] { ForEachTile(rect, [](const Orv::Rect&) {}); }), "none");
 }
 
 }  // namespace

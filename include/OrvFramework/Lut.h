@@ -15,7 +15,8 @@ class Lut {
   enum LutInit : int { kLutInitNone = 0, kLutInitZero = 1 };
 
   Lut() = default;
-  Lut(SampleType type, unsigned size, LutInit init) { SetTo(type, size, init); }
+  // Holds nothing where the type is unknown, and throws std::bad_alloc where there is no memory.
+  ORV_API Lut(SampleType type, unsigned size, LutInit init);
   // False, with the table left alone: an unknown type or more memory than there is.
   ORV_API bool SetTo(SampleType type, unsigned size, LutInit init);
 

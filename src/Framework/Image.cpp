@@ -65,17 +65,30 @@ class SpareMemory {
     total_ -= size;
     return memory;
   }
+  // New memory, all zeros. Where there is none, what is kept makes room.
+  void* Make(std::size_t size) {
+    if (void* const memory = std::calloc(size, 1)) return memory;
+    const std::lock_guard lock(mutex_);
+    FreeOldest(0);
+    return std::calloc(size, 1);
+  }
   void Give(void* memory, std::size_t size) {
     if (!memory || size < kLarge) return std::free(memory);
     const std::lock_guard lock(mutex_);
     blocks_.push_back({memory, size});
-    for (total_ += size; total_ > kMost; blocks_.erase(blocks_.begin())) {
+    total_ += size;
+    FreeOldest(kMost);
+  }
+
+ private:
+  // Until no more than `most` bytes are left.
+  void FreeOldest(std::size_t most) {
+    for (; total_ > most; blocks_.erase(blocks_.begin())) {
       total_ -= blocks_.front().size;
       std::free(blocks_.front().memory);
     }
   }
 
- private:
   static constexpr std::size_t kLarge = 1 << 20, kMost = 256 << 20;
   struct Block {
     void* memory;
@@ -117,7 +130,7 @@ bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType typ
   // One row more leaves room to start at a cache line.
   const auto byteSize = std::size_t((planeCount * rows + 1) * rowByteSize);
   void* const spare = spareMemory.Take(byteSize);
-  const std::shared_ptr<void> memory(spare ? spare : std::calloc(byteSize, 1),
+  const std::shared_ptr<void> memory(spare ? spare : spareMemory.Make(byteSize),
                                      [byteSize](void* block) { spareMemory.Give(block, byteSize); });
   if (!memory) return false;
   const std::int64_t misalignment = reinterpret_cast<std::uintptr_t>(memory.get()) % kCacheLine;

@@ -7,15 +7,18 @@
 
 namespace Orv {
 
-bool Lut::SetTo(SampleType type, unsigned size, LutInit) {
+Lut::Lut(SampleType type, unsigned size, LutInit)
+    : type_(type),
+      size_(SampleByteSize(type) == 0 ? 0 : size),
+      entries_(std::size_t{size} * std::size_t(SampleByteSize(type))) {}
+
+bool Lut::SetTo(SampleType type, unsigned size, LutInit init) {
   if (SampleByteSize(type) == 0) return false;
   try {
-    entries_ = std::vector<std::byte>(std::size_t{size} * SampleByteSize(type));
+    *this = Lut(type, size, init);
   } catch (const std::bad_alloc&) {
     return false;
   }
-  type_ = type;
-  size_ = size;
   return true;
 }
 

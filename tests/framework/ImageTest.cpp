@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <ostream>
 
+#include "Allocated.h"
 #include "Images.h"
 #include "OrvFramework/PixelData.h"
 #include "OrvFramework/TileImage.h"
@@ -72,6 +73,15 @@ TEST(Image, KeepsItsSamplesWhenMoved) {
   ASSERT_TRUE(ORVImage_Create(&next, 1000, 600, kSampleType16s, kSampleLayoutY));
   EXPECT_NE(image.GetChannelBufferAddress(0), next.GetChannelBufferAddress(0));
   EXPECT_EQ(At(image, 0, 3, 2), 7);
+}
+
+// What images let go is kept for others, but not if these find no other memory.
+TEST(Image, MakesRoomForTheNextOne) {
+  ORVImage image;
+  ASSERT_TRUE(ORVImage_Create(&image, 8000, 8000, kSampleType16s, kSampleLayoutY));
+  image = {};
+  const EndOfMemory end;
+  EXPECT_TRUE(ORVImage_Create(&image, 8000, 7000, kSampleType16s, kSampleLayoutY));
 }
 
 TEST(Image, DescribesItsLayout) {

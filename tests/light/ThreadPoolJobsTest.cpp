@@ -4,7 +4,9 @@
 
 #include <atomic>
 #include <chrono>
+#include <cstdint>
 
+#include "Allocated.h"
 #include "Images.h"
 
 namespace {
@@ -47,13 +49,32 @@ TEST(ThreadPoolJobs, OutliveAPoolThatRunsThemTwice) {
             std::vector<std::string>{"std::current_exception thrown, something went really bad"});
 }
 
-TEST(ThreadPoolJobs, FailWhenThePoolRefusesThem) {
-  struct ClosedPool : Orv::ThreadPool {
-    ClosedPool() : ThreadPool(1) {}
-    bool Add(std::list<std::unique_ptr<Runnable>>, int) override { return false; }
-  } pool;
+TEST(ThreadPoolJobs, FailWhenThePoolRunsNone) {
+  struct : Orv::ThreadPool {
+    using ThreadPool::ThreadPool;
+    bool Add(std::list<std::unique_ptr<Runnable>>, int) override { return accepts; }
+    bool accepts = false;
+  } pool(1);
   EXPECT_TRUE(Orv::RunOnThreadPool(pool, Jobs{}).empty());  // which does not ask the pool
-  EXPECT_EQ(Failure([&] { Orv::RunOnThreadPool(pool, Jobs{[] { return 1; }}); }), "Failled to schedule Jobs");
+  const auto run = [&] { Orv::RunOnThreadPool(pool, Jobs{[] { return 1; }}); };
+  EXPECT_EQ(Failure(run), "Failled to schedule Jobs");
+  pool.accepts = true;
+  EXPECT_THROW(run(), std::future_error);
+}
+
+// A task that never ran tells its future so, which takes memory.
+TEST(ThreadPoolJobs, LetTheProcessLiveWhenMemoryEndsBetweenThem) {
+  struct Job {
+    explicit Job(std::size_t left) : memoryLeft(left) {}
+    Job(const Job& job) : memoryLeft(job.memoryLeft) { largestBlock = memoryLeft; }
+    int operator()() const { return 1; }
+    std::size_t memoryLeft;
+  };
+  Orv::ThreadPool pool(1);
+  const std::vector<Job> jobs{Job(SIZE_MAX), Job(0)};
+  largestBlock = SIZE_MAX;
+  Failure([&] { Orv::RunOnThreadPool(pool, jobs); });
+  largestBlock = SIZE_MAX;
 }
 
 }  // namespace

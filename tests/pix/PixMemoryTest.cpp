@@ -1,7 +1,4 @@
 #include <gtest/gtest.h>
-#include <immintrin.h>
-
-#include <new>
 
 #include "Allocated.h"
 #include "pix/Combinators.h"
@@ -9,14 +6,6 @@
 #include "pix/Run.h"
 #include "pix/toolbox/Blur.h"
 #include "pix/toolbox/Pyramid.h"
-
-std::atomic<std::size_t> allocated;
-void* operator new[](std::size_t size, std::align_val_t alignment) {
-  allocated += size;
-  if (void* const p = _mm_malloc(size, std::size_t(alignment))) return p;
-  throw std::bad_alloc();
-}
-void operator delete[](void* p, std::align_val_t) noexcept { _mm_free(p); }
 
 using namespace Pix;
 

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 
+#include "Allocated.h"
 #include "Emendo/LensSoftness.h"
 #include "Images.h"
 
@@ -127,7 +129,9 @@ TEST(ComputeHistograms, CountsWhatTheTablesHold) {
   const ORVImage image = Codes(20, 10, [](int x, int) { return x < 5 ? -3 : x < 10 ? 2 : x < 15 ? 9 : 32767; });
   Orv::Lut counts(Orv::kSampleType32s, 32768, Orv::Lut::kLutInitZero),
       few(Orv::kSampleType32s, 5, Orv::Lut::kLutInitZero), means(Orv::kSampleType32f, 32772, Orv::Lut::kLutInitZero);
+  largestBlock = 100'000;                                                                 // no memory for another table
   for (int i = 0; i < 2; ++i) ComputeHistograms<2>(image, {1, 1, 18, 8}, counts, means);  // never adds up
+  largestBlock = SIZE_MAX;
   EXPECT_EQ(counts.BufferAs<int>()[2], 40);
   EXPECT_EQ(counts.BufferAs<int>()[9], 40);
   EXPECT_EQ(counts.BufferAs<int>()[32767], 32);

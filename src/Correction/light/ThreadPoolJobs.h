@@ -16,10 +16,12 @@ namespace Orv {
 template <class Job>
 auto RunOnThreadPool(ThreadPool& pool, const std::vector<Job>& jobs) {
   using Result = std::invoke_result_t<const Job&>;
+  // They outlive the futures: a task that never ran would tell its own so, which takes memory.
+  std::vector<std::shared_ptr<std::packaged_task<Result()>>> tasks;
   std::vector<std::future<Result>> futures;
   std::list<std::unique_ptr<Runnable>> batch;
   for (const Job& job : jobs) {
-    const auto task = std::make_shared<std::packaged_task<Result()>>(job);
+    const auto task = tasks.emplace_back(std::make_shared<std::packaged_task<Result()>>(job));
     futures.push_back(task->get_future());
     batch.push_back(std::make_unique<RunnableFunction>([task] {
       try {
@@ -30,6 +32,7 @@ auto RunOnThreadPool(ThreadPool& pool, const std::vector<Job>& jobs) {
     }));
   }
   if (!batch.empty() && !pool.Add(std::move(batch), INT_MAX)) throw std::runtime_error("Failled to schedule Jobs");
+  tasks.clear();  // or a task that the pool drops would never end
 
   for (const auto& future : futures) future.wait();
   std::vector<Result> results;

@@ -90,9 +90,9 @@ void ComputeHistograms(const ORVImage& image, const Rect& rect, Lut& histogram, 
   CONDITION(histogram.Type() == Orv::kSampleType32s && histogramSmooth.Type() == Orv::kSampleType32f);
   const auto source = Whole<const std::int16_t>(image);
 
-  histogram.SetTo(histogram.Type(), histogram.Size(), Lut::kLutInitZero);
   int* const counts = histogram.BufferAs<int>();
   const unsigned size = histogram.Size();
+  std::fill_n(counts, size, 0);
   Pix::ProcessRegion(source, Pix::Sink<int>(Pix::ToRegion(rect), [counts, size](const auto& at) {
                        const unsigned code = at();  // a negative one lies beyond any table
                        if (code < size) ++counts[code];
