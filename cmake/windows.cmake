@@ -11,7 +11,7 @@ set(CMAKE_RC_COMPILER ${target}-windres)
 add_compile_options(-femulated-tls) # as the standard library was built
 set(CMAKE_CXX_STANDARD_LIBRARIES -lwinpthread)
 
-set(CMAKE_FIND_ROOT_PATH /usr/${target})
+set(CMAKE_FIND_ROOT_PATH /usr/${target} ${CMAKE_PREFIX_PATH})
 set(CMAKE_FIND_ROOT_PATH_MODE_PROGRAM NEVER)
 set(CMAKE_FIND_ROOT_PATH_MODE_LIBRARY ONLY)
 set(CMAKE_FIND_ROOT_PATH_MODE_INCLUDE ONLY)
