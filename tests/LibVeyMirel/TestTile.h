@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <vector>
-
 #include "LibVeyMirel/PixelIterator.h"
 #include "LibVeyMirel/TileViews.h"
 

@@ -1,5 +1,3 @@
-#include <stdexcept>
-
 #include "ColorReference.h"
 #include "Images.h"
 

@@ -2,9 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
-#include <cmath>
-
 #include "Emendo/ColorManagement.h"
 #include "Images.h"
 

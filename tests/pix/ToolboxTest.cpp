@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <limits>
-#include <numeric>
 
 #include "pix/PixPlane.h"
 #include "pix/Ruler.h"

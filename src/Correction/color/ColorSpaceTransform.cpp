@@ -1,7 +1,6 @@
 #include "Emendo/ColorSpaceTransform.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "color/MatrixMath.h"
 #include "pix/Check.h"

@@ -1,4 +1,3 @@
-#include <cmath>
 
 #include "Emendo/SemanticMasks.h"
 #include "pix/BatchMath.h"

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <string>
 
 #include "pix/Store.h"
 #include "pix/Window.h"

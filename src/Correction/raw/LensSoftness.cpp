@@ -1,7 +1,7 @@
 #include "Emendo/LensSoftness.h"
 
 #include <Eigen/LU>
-#include <cmath>
+#include <algorithm>
 
 #include "pix/Images.h"
 #include "pix/Run.h"
