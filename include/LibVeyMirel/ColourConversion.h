@@ -42,19 +42,20 @@ vbError ConvertColours(const vbTile& source, const vbTile& destination, const Fu
 // Calls convert<Code, Value>(tile, white) for each RGB tile, with the types of the samples on both sides. All tiles are
 // checked before the first is converted.
 vbError ForEachRGBTile(std::span<const vbTile> rgb, const vbTile& ycbcr, std::int32_t maxValue, const auto& convert) {
-  for (const bool isCheck : {true, false})
-    for (const vbTile& tile : rgb) {
-      const vbError error = SwitchOnSampleTypeOf<std::uint8_t, std::uint16_t>(tile.sampleType, [&]<class Code>() {
-        return SwitchOnSampleTypeOf<std::int32_t, float>(ycbcr.sampleType, [&]<class Value>() {
-          const vbChannelDetails details = tile.channelDetails;
-          if (ycbcr.channelDetails != VB_CHANNELS_YCBCR || (details != VB_CHANNELS_RGB && details != VB_CHANNELS_BGR))
-            return VB_ERROR_OTHER_CHANNELS;
-          if (isCheck) return VB_ERROR_NONE;
-          return convert.template operator()<Code, Value>(tile, sizeof(Code) == 1 ? 255 : float(maxValue));
-        });
+  const auto visit = [&](const vbTile& tile, bool isChecked) {
+    return SwitchOnSampleTypeOf<std::uint8_t, std::uint16_t>(tile.sampleType, [&]<class Code>() {
+      return SwitchOnSampleTypeOf<std::int32_t, float>(ycbcr.sampleType, [&]<class Value>() {
+        const vbChannelDetails details = tile.channelDetails;
+        if (ycbcr.channelDetails != VB_CHANNELS_YCBCR || (details != VB_CHANNELS_RGB && details != VB_CHANNELS_BGR))
+          return VB_ERROR_OTHER_CHANNELS;
+        if (!isChecked) return VB_ERROR_NONE;
+        return convert.template operator()<Code, Value>(tile, sizeof(Code) == 1 ? 255 : float(maxValue));
       });
-      if (error) return error;
-    }
+    });
+  };
+  for (const bool areChecked : {false, true})
+    for (const vbTile& tile : rgb)
+      if (const vbError error = visit(tile, areChecked)) return error;
   return VB_ERROR_NONE;
 }
 
