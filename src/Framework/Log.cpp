@@ -13,8 +13,17 @@ struct Log {
   bool isInSink = false;
 };
 
+// Static objects of the host may log when they end, so the log outlives them. The sink doesn't: it may have a file to
+// close.
 Log& TheLog() {
-  static Log log;
+  static Log& log = *new Log;
+  static const struct AtExit {
+    ~AtExit() {
+      decltype(log.sink) last;  // ends after the lock: what it holds may log, on any thread
+      const std::unique_lock lock(log.mutex, std::try_to_lock);
+      if (lock) last.swap(log.sink);
+    }
+  } atExit;
   return log;
 }
 
@@ -50,7 +59,7 @@ void Logv(const char* component, LogLevel level, const char* format, std::va_lis
 
 void SetLogSink(std::function<void(const std::string&, int, const std::string&)> sink) {
   const std::lock_guard lock(TheLog().mutex);
-  TheLog().sink = std::move(sink);
+  TheLog().sink.swap(sink);  // the last one ends with the parameter, after the lock
 }
 
 }  // namespace Orv

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -33,5 +35,17 @@ TEST(Log, LetsSinksLogAndSetOthers) {
   EXPECT_EQ(records, (std::vector<std::string>{"Test4record 1", "Test4record 2"}));
   EXPECT_EQ(testing::internal::GetCapturedStderr(), "Test [4] record 1 of its own\nTest [4] record 3\n");
 }
+
+#ifndef _WIN32  // there the objects of libraries end after those of the program
+TEST(Log, OutlivesStaticObjectsOfTheHost) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // a process of its own, in which no log exists yet
+  const auto logAtExit = [] {
+    std::atexit([] { Log("late"); });
+    Orv::SetLogSink([file = std::shared_ptr<void>(nullptr, [](void*) { Log("closed"); })](auto&&...) {});
+    std::exit(0);
+  };
+  EXPECT_EXIT(logAtExit(), testing::ExitedWithCode(0), "late");
+}
+#endif
 
 }  // namespace
