@@ -77,7 +77,14 @@ class SpareMemory {
     const std::lock_guard lock(mutex_);
     blocks_.push_back({memory, size});
     total_ += size;
-    FreeOldest(kMost);
+    FreeOldest(most_);
+  }
+  // Frees what is kept, and keeps nothing from now on.
+  void Stop() {
+    const std::unique_lock lock(mutex_, std::try_to_lock);
+    if (!lock) return;  // the process ends, and Windows has stopped a thread that was here
+    most_ = 0;
+    FreeOldest(most_);
   }
 
  private:
@@ -96,9 +103,14 @@ class SpareMemory {
   };
   std::mutex mutex_;
   std::vector<Block> blocks_;  // the oldest first
-  std::size_t total_ = 0;
+  std::size_t total_ = 0, most_ = kMost;
 };
 SpareMemory& spareMemory = *new SpareMemory;  // images may outlive all static objects
+
+// A host may load the library again and again, and none finds the memory that an earlier one has kept.
+const struct AtUnload {
+  ~AtUnload() { spareMemory.Stop(); }
+} atUnload;
 
 }  // namespace
 

@@ -1,5 +1,11 @@
 #pragma once
 
+#ifdef _WIN32
+#include <windows.h>
+#else
+#include <dlfcn.h>
+#endif
+
 #include <climits>
 #include <future>
 #include <memory>
@@ -10,6 +16,18 @@
 #include "shared/Log.h"
 
 namespace Orv {
+
+// From now on a host unloads the library in vain.
+inline void StayLoaded() {
+  const auto place = reinterpret_cast<const char*>(&StayLoaded);
+#ifdef _WIN32
+  HMODULE library;
+  GetModuleHandleExA(GET_MODULE_HANDLE_EX_FLAG_PIN | GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS, place, &library);
+#else
+  Dl_info library;
+  if (dladdr(place, &library)) dlopen(library.dli_fname, RTLD_NOW | RTLD_NOLOAD | RTLD_NODELETE);
+#endif
+}
 
 // Runs jobs on the host's threads and returns their results in the order of the jobs. When one throws, so does this:
 // the exception of the first that failed, after all have ended, since they may work on what the caller owns.
@@ -31,6 +49,7 @@ auto RunOnThreadPool(ThreadPool& pool, const std::vector<Job>& jobs) {
       }
     }));
   }
+  StayLoaded();  // the pool's threads may still be in the code of a job when its result is there
   if (!batch.empty() && !pool.Add(std::move(batch), INT_MAX)) throw std::runtime_error("Failled to schedule Jobs");
   tasks.clear();  // or a task that the pool drops would never end
 
