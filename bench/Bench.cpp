@@ -44,27 +44,25 @@ double BestSeconds(const std::function<void()>& run) {
   return std::chrono::duration<double>(best).count();
 }
 
-void RunInTiles(const Bench::Correction& correction, const ORVImage& input, ORVImage& output) {
+void RunInTiles(const std::function<void(const Orv::Rect&)>& correct) {
   for (int y = 0; y < kPicture.GetHeight(); y += kTile)
-    for (int x = 0; x < kPicture.GetWidth(); x += kTile) {
-      Orv::Rect tile(x, y, kTile, kTile);
-      tile.Clip(input.GetValidRect());
-      correction(input, tile, output);
-    }
+    for (int x = 0; x < kPicture.GetWidth(); x += kTile)
+      correct(Orv::Rect(x, y, kTile, kTile).GetIntersection(Orv::Rect::FromSize(kPicture)));
 }
 
 // One row for each correction.
 class Table : public benchmark::BenchmarkReporter {
   bool ReportContext(const Context&) override {
-    std::printf("24 megapixels, one thread, best of %d\n", kRuns);
+    std::printf("24 megapixels, one thread if not said otherwise, best of %d\n", kRuns);
     return true;
   }
   void ReportRuns(const std::vector<Run>& runs) override {
     for (const Run& run : runs) {
       std::printf("%-60s %8.1f ms %7.1f x memcpy", run.run_name.function_name.c_str(), run.GetAdjustedRealTime(),
                   run.counters.at("copies").value);
-      const auto tiles = run.counters.find("tiles");
-      if (tiles != run.counters.end()) std::printf(" %8.1f ms in tiles", tiles->second.value * 1000);
+      if (run.counters.contains("tiles"))
+        std::printf(" %8.1f ms in tiles %8.1f ms on all cores", run.counters.at("tiles") * 1000,
+                    run.counters.at("cores") * 1000);
       std::printf("\n");
       std::fflush(stdout);
     }
@@ -83,7 +81,10 @@ static void Register(const std::string& name, Orv::SampleType type, Orv::SampleL
       const double seconds = BestSeconds([&] { correction(input, input.GetValidRect(), output); });
       state.SetIterationTime(seconds);
       state.counters["copies"] = seconds / copy;
-      if (hasTiles) state.counters["tiles"] = BestSeconds([&] { RunInTiles(correction, input, output); });
+      if (!hasTiles) continue;
+      const auto correct = [&](const Orv::Rect& tile) { correction(input, tile, output); };
+      state.counters["tiles"] = BestSeconds([&] { RunInTiles(correct); });
+      state.counters["cores"] = BestSeconds([&] { ForEachTile(input.GetValidRect(), correct, kTile); });
     }
   };
   benchmark::RegisterBenchmark(name.c_str(), measure)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
