@@ -25,9 +25,9 @@
 // Red, green and blue side by side. The framework has no name for this layout.
 inline constexpr Orv::SampleLayout kInterleavedRGB{9};
 
-// An image of the rect's size, whose pixels have the rect's coordinates. Its memory reaches from (0, 0) to them.
+// An image of the rect's size, whose pixels have the rect's coordinates. It has memory for them alone.
 inline ORVImage MakeImage(const Orv::Rect& validRect, Orv::SampleType type, Orv::SampleLayout layout) {
-  ORVImage image;
+  ORVImageLocal image;
   if (!ORVImage_Create(&image, validRect.GetSize(), type, layout, &validRect))
     throw std::runtime_error("No memory for an image");
   return image;

@@ -64,7 +64,8 @@ class ORVBuffer : public ORVImageInfo {
   // top-left pixel. False when that pixel lies outside this image or nothing is left.
   ORV_API bool GetClippedSubBuffer(ORVBuffer* out, const Orv::Rect& rect) const;
 
-  // Views of the size from (0, 0) on, wherever the valid rect is, and of any rect in memory.
+  // Views of the size from (0, 0) on, wherever the valid rect is, and of any rect. Where the image lacks memory for a
+  // part of one, the view has no samples.
   ORV_API std::unique_ptr<const Orv::PixelData> GetPixelData() const;
   ORV_API std::unique_ptr<Orv::PixelData> GetPixelData();
   ORV_API std::unique_ptr<Orv::PixelData> GetSubPixelData(const Orv::Rect& rect);
@@ -76,15 +77,15 @@ class ORVBuffer : public ORVImageInfo {
   static constexpr int kMaxPlanes = 4;
   using Planes = std::array<std::byte*, kMaxPlanes>;  // each at position (0, 0)
 
-  ORVBuffer(const ORVImageInfo& info, const Planes& planes, int rowByteSize, std::shared_ptr<void> memory)
-      : ORVImageInfo(info), planes_(planes), rowByteSize_(rowByteSize), memory_(std::move(memory)) {}
+  ORVBuffer(const ORVImageInfo& info, const Orv::Rect& held, const Planes& planes, int rowByteSize,
+            std::shared_ptr<void> memory)
+      : ORVImageInfo(info), held_(held), planes_(planes), rowByteSize_(rowByteSize), memory_(std::move(memory)) {}
   ORVBuffer View(const Orv::Rect& rect) const;
 
   friend class Orv::PixelData;
-  friend ORV_API bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType type,
-                                      Orv::SampleLayout layout, const Orv::Rect* validRect, const std::string& name,
-                                      std::optional<std::uint64_t> option);
+  friend class ORVImageMaker;
 
+  Orv::Rect held_;  // the pixels in memory
   Planes planes_{};
   int rowByteSize_ = 0;
   std::shared_ptr<void> memory_;  // null where the samples belong to somebody else
@@ -106,6 +107,10 @@ class ORVImageLocal : public ORVImage {
 ORV_API bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType type, Orv::SampleLayout layout,
                              const Orv::Rect* validRect = nullptr, const std::string& name = "",
                              std::optional<std::uint64_t> option = {});
+// The same with memory for the valid rect alone: a tile of a large picture takes little then.
+ORV_API bool ORVImage_Create(ORVImageLocal* image, const Orv::Size& size, Orv::SampleType type,
+                             Orv::SampleLayout layout, const Orv::Rect* validRect = nullptr,
+                             const std::string& name = "", std::optional<std::uint64_t> option = {});
 ORV_API bool ORVImage_Create(ORVImage* image, int width, int height, Orv::SampleType type, Orv::SampleLayout layout,
                              const Orv::Rect* validRect = nullptr, const std::string& name = "",
                              std::optional<std::uint64_t> option = {});

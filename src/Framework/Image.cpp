@@ -21,12 +21,11 @@ int ORVImageInfo::GetPixelByteSize() const { return GetNbInterlacingChannels() *
 ORVBuffer ORVBuffer::View(const Orv::Rect& rect) const {
   const std::int64_t offset =
       std::int64_t{rect.GetTop()} * rowByteSize_ + std::int64_t{rect.GetLeft()} * GetPixelByteSize();
-  Planes planes = planes_;
-  for (std::byte*& plane : planes) {
-    if (plane) plane += offset;
-  }
-  const Orv::Size size = rect.GetSize();
-  return {{size, Orv::Rect::FromSize(size), GetSampleType(), GetSampleLayout()}, planes, rowByteSize_, memory_};
+  Planes planes{};
+  if (held_.Includes(rect))
+    for (int i = 0; i < kMaxPlanes; ++i) planes[i] = planes_[i] ? planes_[i] + offset : nullptr;
+  const Orv::Rect whole = Orv::Rect::FromSize(rect.GetSize());
+  return {{rect.GetSize(), whole, GetSampleType(), GetSampleLayout()}, whole, planes, rowByteSize_, memory_};
 }
 
 bool ORVBuffer::GetClippedSubBuffer(ORVBuffer* out, const Orv::Rect& rect) const {
@@ -114,50 +113,54 @@ const struct AtUnload {
 
 }  // namespace
 
+// Gives images their memory.
+class ORVImageMaker {
+ public:
+  static bool Make(ORVImage* image, const ORVImageInfo& info, const Orv::Rect& held) {
+    const int planeCount = Orv::GetNumPlanesForSampleLayout(info.GetSampleLayout());
+    const int pixelByteSize = info.GetPixelByteSize();
+    for (const int side : {info.GetWidth(), info.GetHeight(), held.GetWidth(), held.GetHeight()})
+      if (side < 0) return false;
+    if (planeCount == 0 || pixelByteSize == 0) return false;
+
+    constexpr std::int64_t kCacheLine = 64;
+    const std::int64_t rowByteSize = (std::int64_t{held.GetWidth()} * pixelByteSize / kCacheLine + 1) * kCacheLine;
+    if (rowByteSize > std::numeric_limits<int>::max()) return false;
+    // One row more leaves room to start at a cache line.
+    const std::int64_t rows = std::int64_t{planeCount} * held.GetHeight() + 1;
+    if (rows > std::numeric_limits<std::int64_t>::max() / rowByteSize) return false;
+    const auto byteSize = std::size_t(rows * rowByteSize);
+    void* const spare = spareMemory.Take(byteSize);
+    const std::shared_ptr<void> memory(spare ? spare : spareMemory.Make(byteSize),
+                                       [byteSize](void* block) { spareMemory.Give(block, byteSize); });
+    if (!memory) return false;
+
+    const std::int64_t misalignment = reinterpret_cast<std::uintptr_t>(memory.get()) % kCacheLine;
+    std::byte* const first = static_cast<std::byte*>(memory.get()) + (kCacheLine - misalignment);
+    std::byte* const origin = first - held.GetTop() * rowByteSize - std::int64_t{held.GetLeft()} * pixelByteSize;
+    ORVBuffer::Planes planes{};
+    for (int i = 0; i < planeCount; ++i) planes[i] = origin + i * (held.GetHeight() * rowByteSize);
+    const Orv::Rect valid = info.GetValidRect();
+    if (spare)
+      for (int i = 0; i < planeCount; ++i)
+        for (std::int64_t y = valid.GetTop(); y <= valid.GetBottom(); ++y)
+          std::memset(planes[i] + y * rowByteSize + std::int64_t{valid.GetLeft()} * pixelByteSize, 0,
+                      std::size_t(std::max(valid.GetWidth(), 0)) * pixelByteSize);
+    static_cast<ORVBuffer&>(*image) = ORVBuffer(info, held, planes, static_cast<int>(rowByteSize), memory);
+    return true;
+  }
+};
+
 bool ORVImage_Create(ORVImage* image, const Orv::Size& size, Orv::SampleType type, Orv::SampleLayout layout,
                      const Orv::Rect* validRect, const std::string&, std::optional<std::uint64_t>) {
+  const Orv::Rect whole = Orv::Rect::FromSize(size), valid = validRect ? *validRect : whole;
+  return ORVImageMaker::Make(image, {size, valid, type, layout}, whole.GetBoundingRectWith(valid));
+}
+
+bool ORVImage_Create(ORVImageLocal* image, const Orv::Size& size, Orv::SampleType type, Orv::SampleLayout layout,
+                     const Orv::Rect* validRect, const std::string&, std::optional<std::uint64_t>) {
   const Orv::Rect valid = validRect ? *validRect : Orv::Rect::FromSize(size);
-  const ORVImageInfo info(size, valid, type, layout);
-  const int planeCount = Orv::GetNumPlanesForSampleLayout(layout);
-  const int pixelByteSize = info.GetPixelByteSize();
-  if (size.GetWidth() < 0 || size.GetHeight() < 0 || planeCount == 0 || pixelByteSize == 0) return false;
-
-  // The memory reaches from (left, top), at or before the origin, around both the size and the valid rect.
-  const std::int64_t left = std::min(0, valid.GetLeft());
-  const std::int64_t top = std::min(0, valid.GetTop());
-  const std::int64_t right = std::max<std::int64_t>(size.GetWidth(), std::int64_t{valid.GetLeft()} + valid.GetWidth());
-  const std::int64_t bottom =
-      std::max<std::int64_t>(size.GetHeight(), std::int64_t{valid.GetTop()} + valid.GetHeight());
-
-  // Rows are long enough for both of them, or for either if they share no row: then a tile far from the origin lies in
-  // few pages.
-  const bool shareNoRow = left == 0 && top == 0 && valid.GetTop() >= size.GetHeight();
-  const std::int64_t width = shareNoRow ? std::max(size.GetWidth(), valid.GetWidth()) : right - left;
-  constexpr std::int64_t kCacheLine = 64;
-  const std::int64_t rowByteSize = (width * pixelByteSize / kCacheLine + 1) * kCacheLine;
-  if (rowByteSize > std::numeric_limits<int>::max()) return false;
-
-  const std::int64_t rows = bottom - top + right * pixelByteSize / rowByteSize;  // columns may go past short rows
-  if (planeCount * rows >= std::numeric_limits<std::int64_t>::max() / rowByteSize) return false;
-  // One row more leaves room to start at a cache line.
-  const auto byteSize = std::size_t((planeCount * rows + 1) * rowByteSize);
-  void* const spare = spareMemory.Take(byteSize);
-  const std::shared_ptr<void> memory(spare ? spare : spareMemory.Make(byteSize),
-                                     [byteSize](void* block) { spareMemory.Give(block, byteSize); });
-  if (!memory) return false;
-  const std::int64_t misalignment = reinterpret_cast<std::uintptr_t>(memory.get()) % kCacheLine;
-  std::byte* origin =
-      static_cast<std::byte*>(memory.get()) + (kCacheLine - misalignment) - top * rowByteSize - left * pixelByteSize;
-
-  ORVBuffer::Planes planes{};
-  for (int i = 0; i < planeCount; ++i) planes[i] = origin + i * rows * rowByteSize;
-  if (spare)
-    for (int i = 0; i < planeCount; ++i)
-      for (std::int64_t y = valid.GetTop(); y <= valid.GetBottom(); ++y)
-        std::memset(planes[i] + y * rowByteSize + std::int64_t{valid.GetLeft()} * pixelByteSize, 0,
-                    std::size_t(std::max(valid.GetWidth(), 0)) * pixelByteSize);
-  static_cast<ORVBuffer&>(*image) = ORVBuffer(info, planes, static_cast<int>(rowByteSize), memory);
-  return true;
+  return ORVImageMaker::Make(image, {size, valid, type, layout}, Orv::Rect().GetBoundingRectWith(valid));
 }
 
 bool ORVImage_Create(ORVImage* image, int width, int height, Orv::SampleType type, Orv::SampleLayout layout,

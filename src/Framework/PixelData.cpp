@@ -48,8 +48,8 @@ PixelData::PixelData(NoOwnerShipTag, void* const* planes, int planeCount, Orv::S
   for (int i = 0; i < std::min(planeCount, ORVBuffer::kMaxPlanes); ++i) {
     addresses[i] = static_cast<std::byte*>(planes[i]);
   }
-  const Orv::Size size(width, height);
-  buffer_ = ORVBuffer({size, Rect::FromSize(size), type, layout}, addresses, rowByteSize, nullptr);
+  const Orv::Rect whole(0, 0, width, height);
+  buffer_ = ORVBuffer({whole.GetSize(), whole, type, layout}, whole, addresses, rowByteSize, nullptr);
 }
 
 std::unique_ptr<PixelData> PixelData::GetSubBuffer(const Rect& rect) { return buffer_.GetSubPixelData(rect); }

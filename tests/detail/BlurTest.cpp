@@ -75,8 +75,8 @@ TEST(BlurMultiscale, ReadsWhatItSays) {
   EXPECT_EQ(Orv::BlurMultiscale::InflateROIForBlurMultiscale<2>({5, 5, 10, 10}, 0.f), Orv::Rect(5, 5, 10, 10));
   for (const float sigma : {1.f, 2.f, 2.5f, -3.f}) {
     const Orv::Rect part(28, 20, 4, 5), needed = Orv::BlurMultiscale::InflateROIForBlurMultiscale<2>(part, sigma);
-    ORVImage in = Grey(Orv::kSampleType32f, Orv::Rect(0, 0, 64, 48)), full = Grey(Orv::kSampleType32f, part),
-             masked = Grey(Orv::kSampleType32f, part);
+    ORVImage in = Grey(Orv::kSampleType32f, Orv::Rect(0, 0, 64, 48)), full, masked = Grey(Orv::kSampleType32f, part);
+    ASSERT_TRUE(ORVImage_Create(&full, in.GetSize(), Orv::kSampleType32f, Orv::kSampleLayoutY, &part));
     for (int y = 0; y < 48; ++y)
       for (int x = 0; x < 64; ++x) At<float>(in, x, y) = float((x * 31 + y * 57) % 100);
     Orv::BlurMultiscale::ApplyBlurMultiscale<2>(in, sigma, full);

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <climits>
 #include <cstdint>
 #include <ostream>
+#include <thread>
 
 #include "Allocated.h"
 #include "Images.h"
@@ -49,6 +51,18 @@ TEST(Image, MemoryCoversSizeAndValidRect) {
   }
 }
 
+TEST(Image, LocalOnesHoldTheValidRectAlone) {
+  const Rect valid(1 << 20, 1 << 20, 30, 5);  // of a picture that would not fit into memory
+  ORVImageLocal image;
+  ASSERT_TRUE(ORVImage_Create(&image, Size(INT_MAX, INT_MAX), kSampleType16s, kSampleLayoutRGB_Planar, &valid));
+  EXPECT_EQ(image.GetSize(), Size(INT_MAX, INT_MAX));
+  EXPECT_EQ(image.GetValidRect(), valid);
+  Number(image, valid);
+  EXPECT_EQ(At(image, 2, valid.GetLeft(), valid.GetTop()), std::int16_t(20000 + 101 * (1 << 20)));
+  EXPECT_TRUE(ClearPixelData(*image.GetSubPixelData(valid)));
+  EXPECT_FALSE(ClearPixelData(*image.GetPixelData()));
+}
+
 // Large images take over the memory of others.
 TEST(Image, StartsWithZeros) {
   const Rect valid(-3, 5, 700, 400);
@@ -73,6 +87,24 @@ TEST(Image, KeepsItsSamplesWhenMoved) {
   ASSERT_TRUE(ORVImage_Create(&next, 1000, 600, kSampleType16s, kSampleLayoutY));
   EXPECT_NE(image.GetChannelBufferAddress(0), next.GetChannelBufferAddress(0));
   EXPECT_EQ(At(image, 0, 3, 2), 7);
+}
+
+TEST(Image, SharesItsMemoryWithNoOther) {
+  std::atomic<int> shared = 0;
+  {
+    std::vector<std::jthread> threads;
+    for (std::int16_t number = 1; number <= 4; ++number)
+      threads.emplace_back([&shared, number] {
+        for (int i = 0; i < 1000; ++i) {
+          ORVImage image;
+          ORVImage_Create(&image, 1000, 600, kSampleType16s, kSampleLayoutY);
+          At(image, 0, 3, 2) = number;
+          std::this_thread::yield();
+          shared += At(image, 0, 3, 2) != number;
+        }
+      });
+  }
+  EXPECT_EQ(shared, 0);
 }
 
 // What images let go is kept for others, but not if these find no other memory.
