@@ -2,9 +2,9 @@
 
 #include <boost/hana/fwd/set.hpp>
 #include <boost/hana/integral_constant.hpp>
+#include <boost/type_index/ctti_type_index.hpp>
 #include <sstream>
 #include <stdexcept>
-#include <string_view>
 #include <type_traits>
 
 namespace Orv::TypeSafe {
@@ -20,9 +20,9 @@ class ElemInSetT_throws<T, boost::hana::set<Members...>> {
   ElemInSetT_throws(T value) : value_(value) {
     const bool isMember = ((value == Members::value) || ...);
     if (isMember) return;
-    const std::string_view constructor = __PRETTY_FUNCTION__;
     std::ostringstream text;
-    text << constructor.substr(0, constructor.find("(T)")) << " : " << std::boolalpha << value << " not in range.";
+    text << boost::typeindex::ctti_type_index::type_id<ElemInSetT_throws>().pretty_name()
+         << "::ElemInSetT_throws : " << std::boolalpha << value << " not in range.";
     throw std::runtime_error(text.str());
   }
   operator T() const { return value_; }

@@ -31,10 +31,8 @@ TEST(CheckedValue, NamesWhatItRefuses) {
   const std::string text = Refusal<Layout>(kSampleLayoutCMYK_Planar);
   EXPECT_TRUE(text.starts_with("Orv::TypeSafe::ElemInSetT_throws<Orv::SampleLayout, ")) << text;
   EXPECT_NE(text.find("Orv::kSampleLayoutRGB_Planar"), std::string::npos) << text;
-  EXPECT_TRUE(text.ends_with(">>::ElemInSetT_throws : kSampleLayoutCMYK_Planar not in range.")) << text;
-
-  enum Switch : bool { kOff, kOn };
-  EXPECT_TRUE((Refusal<CheckedEnum<Switch, kOff>>(kOn).ends_with(" : true not in range.")));
+  EXPECT_TRUE(text.ends_with("::ElemInSetT_throws : kSampleLayoutCMYK_Planar not in range.")) << text;
+  EXPECT_TRUE((Refusal<CheckedEnum<bool, false>>(true).ends_with(" : true not in range.")));
 }
 
 }  // namespace
