@@ -23,7 +23,7 @@ ORVImage MakeGrains(ORVImage image, float strength) {
 
 void AddGrain(const ORVImage& input, ORVImage& output) {
   using namespace Orv::AddNoise;
-  const Rect all = input.GetValidRect(), half(0, 0, all.GetWidth() / 2, all.GetHeight() / 2);
+  const Rect all = input.GetValidRect(), half(0, 0, (all.GetWidth() + 1) / 2, (all.GetHeight() + 1) / 2);
   const ORVImage grains = MakeGrains(MakeGrey(all), 1300), colours = MakeGrains(MakeColour(half), 1000);
   const ChrominanceNoiseParams chrominance{0.8f, 0.3f, 0.3f, 0.3f, IsHalfPixelShift::No, IsHalfPixelShift::No};
   const std::vector<float> noiseCurve(32769, 1500.f);

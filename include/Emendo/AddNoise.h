@@ -24,7 +24,8 @@ struct LuminanceNoiseParams {
 };
 
 // More noise where a lens had lost light that was then made up for: it is multiplied by the curve at the pixel's green
-// and divided by the curve at `amplitude` * green / map. It stays as it is where this divisor isn't above 0.
+// and divided by the curve at `amplitude` * green / map. Where this divisor isn't above 0, it is multiplied by map /
+// `amplitude`.
 struct VignettingAmplParams {
   const ORVImage* map;  // grey, 16-bit signed
   float amplitude;      // 4096 for maps of Vignetting.h
@@ -45,9 +46,9 @@ struct ChrominanceNoiseParams {
 
 // Writes `outRect` of the output. All pictures and maps hold signed 16-bit codes, colours in planes. The luminance map
 // covers `outRect`; its codes are added as they are, but for the intensity, and weaker in shadows: 0.4 of them in
-// black. The chrominance map has half the picture's size, and `chrominanceRect` lies in its own frame; without its
-// parameters it is not used. Each mask pulls the intensity of the luminance noise towards its own, one after the other.
-// The desaturation table comes last. With a median the output must be another image.
+// black. The chrominance map has half the picture's size, rounded up, and `chrominanceRect` lies in its own frame;
+// without its parameters it is not used. Each mask pulls the intensity of the luminance noise towards its own, one
+// after the other. The desaturation table comes last. With a median the output must be another image.
 //
 // Throws std::runtime_error, before anything is written, for images and tables of another kind, missing ones,
 // rectangles outside them and an unknown radius.
