@@ -1,4 +1,3 @@
-
 #include "Emendo/SemanticMasks.h"
 #include "pix/BatchMath.h"
 #include "pix/Images.h"
