@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 #include <random>
 
 #include "Images.h"
@@ -151,14 +152,17 @@ TEST_F(AddNoiseTest, ComputesEachStage) {
 }
 
 // A sensor's curve begins with 0, or with 0 / 0 where black has no noise; pure reds have no green.
-TEST_F(AddNoiseTest, KeepsColoursWithoutGreen) {
-  luminanceParams.intensity = 0;
-  Fill(in, [](int, int, int i) { return i == 0 ? 30000 : 0; });
+TEST_F(AddNoiseTest, FollowsLostLightWithoutGreen) {
+  Fill(in, [](int x, int, int i) { return std::array{20000, x & 1, 0}[i]; });
+  Fill(luminance, [](int, int, int) { return 100; });
+  Fill(vignetting, [](int, int, int) { return 30; });
+  std::iota(curve.begin(), curve.end(), 0.f);
+  luminanceParams.intensity = 1;
+  vignettingParams = {&vignetting, 10, kAll, curve.data()};
   for (const float first : {0.f, std::nanf("")}) {
     curve[0] = first;
-    vignettingParams = {&vignetting, 1, kAll, curve.data()};
     Run(kAll, nullptr);
-    ForEachSample(out, [&](auto sample, int x, int y, int i) { EXPECT_EQ(sample, At<short>(in, x, y, i)); });
+    for (const int x : {0, 1}) EXPECT_EQ(At<short>(out, x, 5, 0), 20300) << "green " << x;
   }
 }
 

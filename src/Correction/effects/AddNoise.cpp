@@ -136,8 +136,10 @@ void ApplyNoiseMapsAndDesaturate_throws(const ORVImage& in, const std::optional<
         F16 noise = Plane<1>(at) * gain, local = intensity;
         if (vignettingParams) {
           const FloatTable& curve = *noiseCurve;
-          const F16 before = curve(vignettingParams->amplitude * color[1] / Plane<2>(at));
-          noise = Select(before > 0.f, noise * curve(color[1]) / before, noise);
+          const float amplitude = vignettingParams->amplitude;
+          const F16 map = Plane<2>(at), before = curve(amplitude * color[1] / map);
+          // Without green both are 0 on a sensor's curve, and their ratio is that of all dark codes.
+          noise = Select(before > 0.f, noise * curve(color[1]) / before, noise * map / amplitude);
         }
         for (const auto& [mask, own] : intensities) local = Lerp(mask(at), local, own);
         return AddLuminanceNoise(color, noise, local);
