@@ -87,6 +87,7 @@ TEST_F(TileMemory, IsReleasedOnce) {
   EXPECT_EQ(grid->tiles[4].rowStride, 16);
   vbTileGrid* view = nullptr;
   ASSERT_EQ(vbCreateGridView(grid, &view), VB_ERROR_NONE);
+  EXPECT_EQ(view->tiles[5].dataOffset, grid->tiles[5].dataOffset);
   vbFreeTileGrid(view);
   EXPECT_EQ(released, 0);
   throwsOnRelease = true;
@@ -293,6 +294,8 @@ TEST_F(TileMemory, IsLockedWhenAnIteratorIsTold) {
   EXPECT_TRUE(mapped == 1 && grid->tiles[1].accessMode == VB_ACCESS_WRITE);
   EXPECT_EQ(vbInitTileIterator(&it, &grid->tiles[2], VB_ACCESS_READ, VB_LOCKPOLICY_NONE), VB_ERROR_NONE);
   EXPECT_EQ(mapped, 0);
+  vbIteratorMoveTo(&it, 0, 0);  // in a tile of no grid
+  EXPECT_EQ(mapped, 1);
   // The same record may have become another tile.
   vbTile view;
   for (int i = 0; i < 2; ++i) {

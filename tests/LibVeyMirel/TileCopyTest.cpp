@@ -130,6 +130,9 @@ TYPED_TEST(TileCopy, HasAKernelForEachKindOfPixel) {
   expect(vbSelectCopyConvertKernel<kColours>(bgr.get(), &rect, 5, 0, rgb.get()), 12, 10);
   expect(vbSelectCopyConvertKernel<3>(bgr.get(), &rect, 5, 0, rgb.get()), 10, 12);
   expect(vbCopyConvertKernel<std::uint8_t, std::uint16_t, 1>(bgr.get(), nullptr, 5, 0, rgb.get()), 11, 12);
+  rgb->channelDetails = vbChannelDetails(0x20001);  // nobody knows its colours
+  EXPECT_EQ((vbCopyConvertKernel<std::uint8_t, std::uint16_t, 1>(bgr.get(), nullptr, 5, 0, rgb.get())),
+            VB_ERROR_UNKNOWN_CHANNELS);
 }
 
 TYPED_TEST(TileCopy, RefusesBeforeItWrites) {

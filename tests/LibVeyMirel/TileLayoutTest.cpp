@@ -78,6 +78,9 @@ TYPED_TEST(TileLibrary, LaysOutNewTiles) {
   EXPECT_EQ(vbSetDefaultStrides(&tile, VB_BITMAPFORMAT_PLANAR), VB_ERROR_NONE);
   EXPECT_EQ(tile.rowStride, 100);
   EXPECT_EQ(tile.channelStride, IsLockable<Tile> ? 200 : 40);
+  auto photograph = Describe<Tile>({0, 0, 5, 2}, vbSampleTypeFromType_v<std::uint8_t>, 0x30001);
+  EXPECT_EQ(vbSetDefaultStrides(&photograph, VB_BITMAPFORMAT_INTERLEAVED), VB_ERROR_NONE);
+  EXPECT_EQ(photograph.rowStride, 15);
 
   const auto create = [](const vbRect& rect, std::uint32_t details, int format) {
     Tile* none = nullptr;

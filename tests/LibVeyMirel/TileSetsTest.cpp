@@ -53,10 +53,12 @@ TEST(PixelIterator, GoesFromTileToTile) {
   EXPECT_EQ(Get<std::uint8_t>(test.tiles[3], 14, 25, 1), 7);
 
   ASSERT_EQ(vbGetPixelIterator(&it, &test.tiles[0]), VB_ERROR_NONE);
-  vbIteratorMoveTo(&it, 0, 21);
+  vbIteratorMoveTo(&it, 8, 21);
   EXPECT_EQ(green(), 120);
   vbIteratorMoveRight(&it);
   EXPECT_EQ(green(), 120);  // the position is still to the left of the tile
+  vbIteratorMoveRight(&it);
+  EXPECT_EQ(green(), 120);  // and now on its first pixel
   test.tiles[0].channelDetails = vbChannelDetails(0x20001);
   EXPECT_EQ(vbGetPixelIterator(&it, &test.tiles[0]), VB_ERROR_UNKNOWN_CHANNELS);
   vbTileSet set;
@@ -150,6 +152,7 @@ TEST(TileSets, ReleaseWhatTheyOwn) {
   vbTileSet empty;
   EXPECT_EQ(vbFreeTileSet(&empty), VB_ERROR_NOTHING_TO_FREE);
   EXPECT_EQ(vbFreeTile(nullptr), VB_ERROR_NONE);
+  EXPECT_EQ(vbFreeTileGrid(nullptr), VB_ERROR_NONE);
 
   ASSERT_EQ(
       vbCreateTileDescriptor(&rect, vbSampleTypeFromType_v<float>, VB_CHANNELS_RGB, VB_BITMAPFORMAT_PLANAR, &tile),
@@ -219,6 +222,7 @@ TEST(ColourConversion, BoundsCodesAndCrossesTiles) {
   EXPECT_EQ(vbConvertRGBToYCbCr(&wide, codes.get()), VB_ERROR_OTHER_SAMPLE_TYPE);
   vbTileSet empty;
   EXPECT_EQ(vbConvertYCbCrToRGB(yCbCr.get(), &empty), VB_ERROR_OTHER_SAMPLE_TYPE);
+  EXPECT_EQ(vbConvertRGBToYCbCr(&empty, yCbCr.get()), VB_ERROR_OTHER_SAMPLE_TYPE);
 
   test.tiles[3].channelDetails = VB_CHANNELS_YCBCR;  // then the tiles before it stay as they are, too
   Fill<float>(*yCbCr, [](int, int, int) { return 0.f; });

@@ -92,6 +92,14 @@ TEST_F(ApplyColorLookup, GoesThereAndBack) {
   EXPECT_NEAR(cells.GetData()[1], 30000, 5);
   EXPECT_NEAR(cells.GetData()[2], 10000, 60);
 
+  HomeMadeTransformData strong = identity;  // leads out of the gamut
+  strong.matrix = {{2, -1, 0, 0, 2, -1, 0, 0, 1}};
+  Orv::Lut3D::Storage vivid({1, 1, 1}, 4);
+  vivid.GetData() = {10000, 30000, 20000, 5};
+  Orv::ColorLookup::ApplyColorLookup_throws<2>(vivid, 0, 4, identity, strong, table, table.GetShape(), 1, vivid);
+  EXPECT_NEAR(vivid.GetData()[0], 0, 1);
+  EXPECT_NEAR(vivid.GetData()[1], 32767, 1);
+
   const auto failure = [&](std::uint64_t components, const std::array<std::uint64_t, 3>& shape, bool isShort) {
     Orv::Lut3D::StorageWithInputDomain other({2, 2, 2}, components, {0, 0, 0}, {1, 1, 1});
     if (isShort) other.GetData().pop_back();

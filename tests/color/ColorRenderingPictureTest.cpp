@@ -120,6 +120,12 @@ TEST(RenderedPictures, GoThroughATableOfShifts) {
   call.toneCurves = OneOrThree<Lut>{small};
   ExpectPicture(call,
                 [&](const Color& color) { return Encode(ForEach(shift(color), [](double x) { return x / 2; })); });
+
+  Storage brighter({2, 2, 2}, 4);  // what it takes beyond white is white before it is mixed
+  for (std::size_t i = 0; i < 32; i += 4) brighter.GetData()[i + 1] = 1, brighter.GetData()[i + 2] = 2;
+  ExpectPicture({.model = ColorModel::HSV, .table = &brighter, .mix = 0.5f}, [](const Color& color) {
+    return Encode(ForEach(color, [](double x) { return (x + std::min(2 * x, 1.)) / 2; }));
+  });
 }
 
 // A hair of blue in pure red gives a hue of exactly 360, the last node of a table. There it turns to blue.

@@ -86,6 +86,8 @@ TEST(DoubleExposure, LeavesNoSpecksInGreys) {
     ASSERT_EQ(Expose(color, kBlack, 1, 0, kLuminosity), Expose(color, kBlack, 1, 0, kNormal)) << grey;
     ASSERT_LE(Expose(color, kBlack, 1, 0.5f, kLuminosity)[0], 3) << grey;
     ASSERT_LE(Expose(kBlack, color, 1, 0.5f, kColor)[0], 3) << grey;
+    const Color saturated = Expose(color, {50000, 20000, 300}, 1, 0.5f, kSaturation);
+    ASSERT_EQ(saturated, (Color{saturated[0], saturated[0], saturated[0]})) << grey;
   }
   constexpr Color kWhite{63481, 63481, 63481};
   EXPECT_EQ(Expose({60000, 60000, 60000}, {65535, 65535, 65535}, 3, 0.5f, kLuminosity), kWhite);

@@ -96,8 +96,8 @@ TEST(Halation, RingsLights) {
   for (const Parameters& p : {Parameters{.radius = 5, .levels = 0},
                               {},
                               {.radius = 14, .levels = 2, .maskSigma = 9},
-                              {.radius = 38, .levels = 0},
-                              {.radius = 330, .levels = 3, .maskSigma = 90, .threshold = 0.1f},
+                              {.radius = 34, .levels = 0},
+                              {.radius = 266, .levels = 3, .maskSigma = 90, .threshold = 0.1f},
                               {.hue = 30},
                               {.radius = 21, .levels = 2, .hue = 300}}) {
     std::vector<Field> colors, work;

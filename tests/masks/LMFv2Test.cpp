@@ -36,11 +36,11 @@ struct Mask {
   float operator()(int x, int y, int channel = 0) { return At<float>(image, x, y, channel); }
 };
 Mask Paint(float background, const std::vector<Geometry>& shapes, std::shared_ptr<ConvertedImageData> reference = {},
-           bool hasStrength = false) {
+           bool hasStrength = false, std::uint32_t level = 0) {
   Mask mask{MakeImage(kAll, Orv::kSampleType32f, hasStrength ? Orv::kSampleLayoutYA_Planar : Orv::kSampleLayoutY)};
   std::vector<Geometry> geometries{Background::Interpreted{background}};
   geometries.insert(geometries.end(), shapes.begin(), shapes.end());
-  Rasterize<2>(geometries, Orv::NeedsLumaXStrength(hasStrength), reference, mask.image, 0, kAll);
+  Rasterize<2>(geometries, Orv::NeedsLumaXStrength(hasStrength), reference, mask.image, level, kAll);
   return mask;
 }
 
@@ -211,6 +211,8 @@ TEST(Rasterize, BringsTheReferenceToTheSizeOfTheMask) {
   for (const int level : {0, 9})  // which the size doesn't agree with
     EXPECT_NEAR(Paint(0, {bright}, Convert(ramp, {0, 0, 35, 20}, level))(20, 20), 9.75 / 140, 1e-3);
   EXPECT_NEAR(Paint(0, {bright}, Convert(ramp, {0, 0, 140, 80}, -1))(20, 20), 40.5 / 140, 1e-3);
+  const auto stripe = [](int x, int) { return x % 4 % 3 == 0 ? std::array{1.f, 1.f, 1.f} : std::array{0.f, 0.f, 0.f}; };
+  EXPECT_NEAR(Paint(0, {bright}, Convert(stripe, {0, 0, 280, 160}), false, 2)(20, 20), 0.5, 1e-3);
 }
 
 TEST(Rasterize, TellsTheStrengthBesideTheMask) {

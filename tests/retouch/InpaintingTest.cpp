@@ -107,7 +107,7 @@ TEST(Inpainting, WarpsPicturesIntoFloats) {
   TestWarp<std::int16_t>(32767);
 }
 
-int Label(int x, int y) { return (x / 7 + y / 5) % 3 == 0 ? 255 : x + y; }
+int Label(int x, int y) { return x < 3 || (x / 7 + y / 5) % 3 == 0 ? 255 : x + y; }
 
 template <class T>
 void TestFilling() {
