@@ -82,7 +82,7 @@ struct Interpreted {
 
 // The colours of some hues, in degrees: red is 0, green 120, blue 240. The ends ascend and may lie beyond 360: hues
 // below `wrapHue` count as 360 more, so reds lie from 340 to 380 with a `wrapHue` of 180. Nearly grey pixels have the
-// hue of their noise, so a reference image that was halved once or twice gives a calmer mask.
+// hue of their noise, so a reference image of half the size gives a calmer mask.
 namespace HueMask {
 struct Interpreted {
   float rangeStart, plateauStart, plateauEnd, rangeEnd;
