@@ -3,12 +3,17 @@ set(CMAKE_SYSTEM_NAME Windows)
 set(CMAKE_SYSTEM_PROCESSOR x86_64)
 set(target x86_64-w64-mingw32)
 
-set(CMAKE_C_COMPILER clang-19)
-set(CMAKE_CXX_COMPILER clang++-19)
+if(NOT CMAKE_CXX_COMPILER) # hosts may choose MinGW's GCC
+  set(CMAKE_CXX_COMPILER clang++-19)
+endif()
+if(NOT CMAKE_C_COMPILER) # of the same kind: most hosts' projects ask for one
+  string(REPLACE -g++ -gcc CMAKE_C_COMPILER ${CMAKE_CXX_COMPILER})
+  string(REPLACE clang++ clang CMAKE_C_COMPILER ${CMAKE_C_COMPILER})
+endif()
 set(CMAKE_C_COMPILER_TARGET ${target})
 set(CMAKE_CXX_COMPILER_TARGET ${target})
 set(CMAKE_RC_COMPILER ${target}-windres)
-add_compile_options(-femulated-tls) # as the standard library was built
+add_compile_options($<$<CXX_COMPILER_ID:Clang>:-femulated-tls>) # as the standard library was built
 set(CMAKE_CXX_STANDARD_LIBRARIES -lwinpthread)
 
 set(CMAKE_FIND_ROOT_PATH /usr/${target} ${CMAKE_PREFIX_PATH})
