@@ -5,7 +5,7 @@
 #include <cstring>
 #include <limits>
 #include <mutex>
-#include <vector>
+#include <new>
 
 #include "OrvFramework/PixelData.h"
 #include "SampleSize.h"
@@ -52,17 +52,12 @@ namespace {
 // large blocks that images let go are kept for the next ones of their size.
 class SpareMemory {
  public:
-  SpareMemory() { blocks_.reserve(kMost / kLarge + 1); }  // so that to give memory back can't fail
-
   // Null where there is none.
   void* Take(std::size_t size) {
     const std::lock_guard lock(mutex_);
-    const auto block = std::find_if(blocks_.begin(), blocks_.end(), [=](const Block& b) { return b.size == size; });
-    if (block == blocks_.end()) return nullptr;
-    void* const memory = block->memory;
-    blocks_.erase(block);
-    total_ -= size;
-    return memory;
+    for (int i = 0; i < count_; ++i)
+      if (blocks_[i].size == size) return Remove(i);
+    return nullptr;
   }
   // New memory, all zeros. Where there is none, what is kept makes room.
   void* Make(std::size_t size) {
@@ -74,7 +69,7 @@ class SpareMemory {
   void Give(void* memory, std::size_t size) {
     if (!memory || size < kLarge) return std::free(memory);
     const std::lock_guard lock(mutex_);
-    blocks_.push_back({memory, size});
+    blocks_[count_++] = {memory, size};
     total_ += size;
     FreeOldest(most_);
   }
@@ -87,12 +82,15 @@ class SpareMemory {
   }
 
  private:
+  void* Remove(int i) {
+    void* const memory = blocks_[i].memory;
+    total_ -= blocks_[i].size;
+    std::copy(blocks_ + i + 1, blocks_ + count_--, blocks_ + i);
+    return memory;
+  }
   // Until no more than `most` bytes are left.
   void FreeOldest(std::size_t most) {
-    for (; total_ > most; blocks_.erase(blocks_.begin())) {
-      total_ -= blocks_.front().size;
-      std::free(blocks_.front().memory);
-    }
+    while (total_ > most) std::free(Remove(0));
   }
 
   static constexpr std::size_t kLarge = 1 << 20, kMost = 256 << 20;
@@ -101,10 +99,12 @@ class SpareMemory {
     std::size_t size;
   };
   std::mutex mutex_;
-  std::vector<Block> blocks_;  // the oldest first
+  Block blocks_[kMost / kLarge + 1];  // the oldest first
+  int count_ = 0;
   std::size_t total_ = 0, most_ = kMost;
 };
-SpareMemory& spareMemory = *new SpareMemory;  // images may outlive all static objects
+alignas(SpareMemory) std::byte place[sizeof(SpareMemory)];
+SpareMemory& spareMemory = *new (place) SpareMemory;  // never ends: images may outlive all static objects
 
 // A host may load the library again and again, and none finds the memory that an earlier one has kept.
 const struct AtUnload {

@@ -1,7 +1,9 @@
 #include "OrvFramework/Log.h"
 
+#include <cstddef>
 #include <cstdio>
 #include <mutex>
+#include <new>
 #include <utility>
 
 namespace Orv {
@@ -13,10 +15,10 @@ struct Log {
   bool isInSink = false;
 };
 
-// Static objects of the host may log when they end, so the log outlives them. The sink doesn't: it may have a file to
-// close.
+// Static objects of the host may log when they end, so the log never does. Its sink does: it may have a file to close.
 Log& TheLog() {
-  static Log& log = *new Log;
+  alignas(Log) static std::byte place[sizeof(Log)];
+  static Log& log = *new (place) Log;
   static const struct AtExit {
     ~AtExit() {
       decltype(log.sink) last;  // ends after the lock: what it holds may log, on any thread
