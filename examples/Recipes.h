@@ -154,33 +154,13 @@ struct Look {
 // the display. The strongest become a little paler, to fit the gamut.
 inline void Develop(const ORVImage& raw, const Matrix33<float>& fromSensor, const Look& look, ORVImage& output) {
   using namespace Orv::ColorRendering;
+  using namespace Orv::ToneCurve;
   constexpr float kSameBrightness = 0.84f;  // in stops
-
-  // Brightness follows a curve, which is exact down to black.
-  const Orv::Lut curve = MakeCurve<float>(look.curve);
-  Orv::Lut tones = curve;
-  ComputeTC_Raw_throws<2>(kSameBrightness, curve, tones);
-  const Orv::Lut inverse = Invert(tones);
-
-  // What else becomes of colours stands in a table of saturations, hues and values. At first it holds these.
-  constexpr int kSaturations = 34, kHues = 37, kValues = 18, kLayer = 4 * kSaturations * kHues;
-  Orv::Lut3D::Storage table({kSaturations, kHues, kValues}, 4);
-  float* const cells = table.GetData().data();
-  for (int i = 0; i < kLayer * kValues; i += 4) {
-    cells[i] = 360.f * float(i / 4 / kSaturations % kHues) / (kHues - 1);
-    cells[i + 1] = float(i / 4 % kSaturations) / (kSaturations - 2);
-    cells[i + 2] = float(i / kLayer) / (kValues - 2);
-  }
-  const RenderingData rendering{IsRenderingBW::kNo, kSameColours, kSameBrightness, {curve}, look.colours};
-  ComputeHSVLUT_Raw_throws<2>(table, 0, kLayer * kValues, kSameColours, kSameBrightness, rendering, {inverse}, table);
-  for (int i = kLayer; i < kLayer * kValues; i += 4)  // colours that were clipped change like darker ones
-    if (cells[i + 2] < 0) std::copy_n(cells + i - kLayer, 4, cells + i);
-
-  const std::optional<OneOrThree<Orv::Lut>> toneCurves{{tones}};
+  const Orv::Lut curve = MakeCurve<std::int16_t>(look.curve);
+  const std::array curves{curve, curve, curve};
   ForEachTile(raw.GetValidRect(), [&](const Orv::Rect& tile) {
     ConvertFromSensorColorToWorkingColor_throws<2>(raw, tile, kSameBrightness + look.stops, fromSensor, 0.1f, output);
-    ApplyRenderingLUTAndToneCurves_throws<2>(output, tile, ColorModel::HSV, IsRenderingBW::kNo, IsLinear::kYes,
-                                             JPEGTC::kNakaRushton, ApplyRenderingLUTData{table, toneCurves, 1}, {}, {},
-                                             {}, output);
+    InvertImageAndApplyToneCurve<2>(output, tile, InvertImage::kNo, &curves, output);
+    ApplyMatrix_throws<2>(output, tile, look.colours, output);
   });
 }

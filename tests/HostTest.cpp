@@ -65,6 +65,24 @@ TEST(Host, RecipesKeepAllGreys) {
   EXPECT_EQ(ToBytes(output), bytes);
 }
 
+// Also in shadows, and where it leads out of the gamut.
+TEST(Host, DevelopedColoursFollowTheMatrix) {
+  const Orv::Rect all(0, 0, 256, 3);
+  ORVImage raw = MakeColour(all), same = MakeColour(all), output = MakeColour(all);
+  Fill(raw,
+       [](int x, int y, int channel) { return 32767 * Decode(float(x) / 255) / float(2 * ((channel + y) % 3) + 1); });
+  Develop(raw, kSameColours, {}, same);
+  for (const Matrix33<float>& colours : {Matrix33<float>{{0.3f, 0.6f, 0.1f, 0.3f, 0.6f, 0.1f, 0.3f, 0.6f, 0.1f}},
+                                         Matrix33<float>{{3, -1.5f, -0.5f, -1, 2.5f, -0.5f, -1, -1.5f, 3.5f}}}) {
+    Develop(raw, kSameColours, {.colours = colours}, output);
+    ForEachSample(output, [&](int code, int x, int y, int channel) {
+      float mixed = 0;
+      for (int i = 0; i < 3; ++i) mixed += colours.m[std::size_t(3 * channel + i)] * At<short>(same, x, y, i);
+      EXPECT_NEAR(code, std::clamp(mixed, 0.f, 32767.f), 2) << "at " << x << ", " << y;
+    });
+  }
+}
+
 // Green is clipped first: there the others tell how bright a grey was.
 TEST(Host, WhiteBalanceRecoversClippedLights) {
   constexpr std::array<float, 3> kScales{2, 1, 1.6f};

@@ -21,9 +21,12 @@
 //   display colours   ApplyRenderingLUTAndToneCurves_throws, with both
 //
 // An exposure of 0.84 keeps the brightness: pass it for curve and table, also as `rendering.renderingExposure`, and add
-// the user's stops to it in the first step alone. `Develop` in examples/Recipes.h does all this.
-// ComputeRGBLUT_Raw_throws is easier to use and closer in bright strong colours, but too dark in shadows: display code
-// 20 of 255 becomes 16. Pictures are linear up to the last step. JPEG pictures need that one alone.
+// the user's stops to it in the first step alone. ComputeRGBLUT_Raw_throws is easier to use and closer in bright strong
+// colours, but too dark in shadows: display code 20 of 255 becomes 16. Pictures are linear up to the last step. JPEG
+// pictures need that one alone.
+//
+// A look that is no more than a curve and a matrix after it needs no table: `Develop` in examples/Recipes.h applies
+// both to each pixel, which is faster and exact.
 //
 // Pictures have signed 16-bit RGB planes, whose codes 0 to 32767 stand for 0 to 1. Output and input may be the same
 // image. Tone curves are tables of at least 32768 floats in the same codes: entry i is the output for code i.
@@ -137,7 +140,10 @@ std::tuple<std::optional<float>, std::optional<float>> EstimateColorIntent_Linea
 //
 // HSV tables start from hues in degrees, saturations and values, and end with the form that `ColorModel::HSV`
 // describes. Cells brighter than 0.95 and those whose colour had to be clipped on the way become -1000, -1, -1. The
-// host then copies the next darker cell of the same hue and saturation into each, from dark to bright.
+// host fills them, from dark to bright and from pale to strong: in the layer above black with a copy of the next paler
+// cell, whose saturation factor is then lowered to 1 / saturation if it is higher, and in the others with a copy of the
+// next darker cell. Black cells say that nothing changes: in the end they get a copy of the layer above them, or
+// shadows would keep their colours.
 
 // The tables of a DNG profile. Its look table sees RGB in codes. Its tone curve acts on the highest and the lowest
 // channel, and the middle one keeps its place between them.
