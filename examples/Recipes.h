@@ -82,41 +82,72 @@ inline void Expose(const ORVImage& input, const Exposure& exposure, ORVImage& ou
 //   const float stops = BalanceWhite(raw, 4095 - black, {2, 1, 1.6f}, balanced);
 //   Develop(balanced, fromSensor, {.stops = stops}, picture);
 
-// The mean colours of cells, without clipped pixels, and without dark ones, which have hues of their own. Where none is
-// left, the light was white.
+// The hues of lights in cells, without clipped pixels, and without dark ones, which have hues of their own. Clipped
+// lights had the hue around them, or were white, like clouds in the sky: what fits the other channels counts.
 inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int white,
                                                        const std::array<float, 3>& scales) {
   CheckPicture(raw);
   constexpr int kCell = 16;
-  const Orv::Rect valid = raw.GetValidRect(), all(0, 0, valid.GetRight() + 1, valid.GetBottom() + 1);
+  const Orv::Rect valid = raw.GetValidRect();  // at least a cell, also if it ends before the origin
+  const Orv::Rect all(0, 0, std::max(valid.GetRight(), 0) + 1, std::max(valid.GetBottom(), 0) + 1);
   const int columns = (all.GetWidth() + kCell - 1) / kCell, rows = (all.GetHeight() + kCell - 1) / kCell;
   const int clipped = white * 98 / 100;  // to make colours of a mosaic leaves some of them a little darker
-  std::array<Orv::Lut, 3> hues;
-  hues.fill(Orv::Lut(Orv::kSampleType32f, unsigned(columns * rows), Orv::Lut::kLutInitNone));
+  using Colour = std::array<double, 3>;
+  // So dark that it counts only where there is no other light. Of all these colours, only the ratios matter.
+  const Colour neutral{1e-300 / scales[0], 1e-300 / scales[1], 1e-300 / scales[2]};
+  std::vector<Colour> hues(std::size_t(columns * rows)), clippedLights = hues;
   const auto measure = [&](const Orv::Rect& cell) {
-    // Before a crop there are no pixels, so the nearest cell counts.
-    const int left = std::max(cell.GetLeft(), valid.GetLeft() / kCell * kCell),
-              top = std::max(cell.GetTop(), valid.GetTop() / kCell * kCell);
-    const Orv::Rect part = Orv::Rect(left, top, kCell, kCell).GetIntersection(valid);
-    std::array<int, 3> sum{};
-    int count = 0;
+    const Orv::Rect part = cell.GetIntersection(valid);
+    Colour hue = neutral, clippedLight{};
     for (int y = part.GetTop(); y <= part.GetBottom(); ++y) {
       const std::array row{Row<short>(raw, y, 0), Row<short>(raw, y, 1), Row<short>(raw, y, 2)};
       for (int x = part.GetLeft(); x <= part.GetRight(); ++x) {
-        const std::array<int, 3> color{row[0][x], row[1][x], row[2][x]};
-        const int brightest = std::ranges::max(color);
-        if (brightest >= clipped || brightest < white / 4) continue;
-        for (std::size_t i = 0; i < 3; ++i) sum[i] += color[i];
-        ++count;
+        const int brightest = std::max({row[0][x], row[1][x], row[2][x]});
+        if (brightest < white / 4) continue;
+        Colour& sum = brightest < clipped ? hue : clippedLight;
+        for (std::size_t i = 0; i < 3; ++i) sum[i] += std::max<int>(row[i][x], 1);  // noise goes below black
       }
     }
-    for (std::size_t i = 0; i < 3; ++i)
-      hues[i].BufferAs<float>()[cell.GetTop() / kCell * columns + cell.GetLeft() / kCell] =
-          count > 0 ? 32767.f / float(white) * float(sum[i]) / float(count)
-                    : 32767 * std::ranges::min(scales) / scales[i];
+    const auto index = std::size_t(cell.GetTop() / kCell * columns + cell.GetLeft() / kCell);
+    hues[index] = hue;
+    clippedLights[index] = clippedLight;
   };
   ForEachTile(all, measure, kCell);
-  return {kCell, {columns, rows}, hues[0], hues[1], hues[2]};
+
+  // A tenth of each cell's light reaches the next one, so the nearest count most.
+  const auto runOn = [&](int from, int to) {
+    for (std::size_t i = 0; i < 3; ++i) hues[std::size_t(to)][i] += 0.1 * hues[std::size_t(from)][i];
+  };
+  for (int k = 0; k < columns * rows; ++k) {  // to the right and down
+    if (k % columns > 0) runOn(k - 1, k);
+    if (k >= columns) runOn(k - columns, k);
+  }
+  for (int k = columns * rows - 1; k >= 0; --k) {  // and back
+    if (k % columns > 0) runOn(k, k - 1);
+    if (k >= columns) runOn(k, k - columns);
+  }
+
+  for (std::size_t k = 0; k < hues.size(); ++k) {
+    Colour light = clippedLights[k], likely{};
+    const double highest = std::ranges::max(light);
+    if (highest == 0) continue;  // nothing is clipped
+    for (double& channel : light) channel /= highest;
+    for (const Colour& hue : {hues[k], neutral}) {
+      // Bright enough in all channels, a hue that doesn't fit has too much of some. Clipped ones, near 1, tell nothing.
+      const double brightness = std::max({light[0] / hue[0], light[1] / hue[1], light[2] / hue[2]});
+      double excess = 0.003;
+      for (std::size_t i = 0; i < 3; ++i) excess += (brightness * hue[i] - light[i]) * (1 - light[i]);
+      for (std::size_t i = 0; i < 3; ++i) likely[i] += brightness * hue[i] / (excess * excess);
+    }
+    hues[k] = likely;
+  }
+  const auto table = [&](std::size_t channel) {
+    return MakeTable<float>(columns * rows, [&](int k) {
+      const Colour& hue = hues[std::size_t(k)];
+      return 32767 * hue[channel] / std::ranges::max(hue);
+    });
+  };
+  return {kCell, {columns, rows}, table(0), table(1), table(2)};
 }
 
 // Multiplies red, green and blue by their scales, and recovers lights that the sensor has clipped at `white`. To leave
@@ -125,16 +156,12 @@ inline float BalanceWhite(const ORVImage& raw, int white, std::array<float, 3> s
   using namespace Orv::WhiteBalanceRAW;
   const float highest = std::ranges::max(scales), inputScale = 32767 / float(white);
   for (float& scale : scales) scale /= highest;
-  const auto falling = [](float rate) {
-    HlrLUTParameters weights{{}, 100};
-    for (int i = 0; i < 300; ++i) weights.table.push_back(std::exp(-rate * float(i) / 100));
-    return weights;
-  };
   const HueMapParameters hues = FindHues(raw, white, scales);
-  const HlrLUTParameters distance = falling(1), confidence = falling(2), agreement = falling(5);
+  HlrLUTParameters falling{{}, 100};  // to 0 where a cell drops out, or the cells show
+  for (int i = 0; i < 150; ++i) falling.table.push_back(1 - float(i) / 150);
   ForEachTile(raw.GetValidRect(), [&](const Orv::Rect& tile) {
     RecoverHighlightsAndApplyWBScales_LinearRGB_throws<2>(raw, 0, tile, scales[0], scales[1], scales[2], 32767, true,
-                                                          hues, distance, confidence, agreement, nullptr, true,
+                                                          hues, falling, falling, falling, nullptr, true,
                                                           {inputScale, inputScale, inputScale}, output);
   });
   return std::log2(highest);

@@ -97,6 +97,33 @@ TEST(Host, WhiteBalanceRecoversClippedLights) {
   });
 }
 
+TEST(Host, WhiteBalanceTakesPicturesBeforeTheOrigin) {
+  ORVImage picture = MakeColour({-100, 20, 9, 3});
+  Fill(picture, [](int, int, int) { return 9000; });
+  BalanceWhite(picture, 32767, {1, 1, 1}, picture);
+  ForEachSample(picture, [](int code, int, int, int) { EXPECT_EQ(code, 9000); });
+}
+
+// Inside a wide light, only its edges and the other channels tell what the clipped one would be.
+TEST(Host, ClippedLightsKeepTheirHue) {
+  constexpr std::array<float, 3> kScales{2, 1, 1.6f};
+  constexpr Orv::Rect kAll(0, 0, 240, 40);
+  ORVImage raw = MakeColour(kAll), balanced = MakeColour(kAll);
+  const auto expectGreenLikeRed = [&](const auto& light) {  // where the light is yellow or white
+    Fill(raw, [&](int x, int, int i) { return 32767 * std::min(light(x)[std::size_t(i)] / kScales[i], 1.f); });
+    BalanceWhite(raw, 32767, kScales, balanced);
+    for (int x = 0; x < 240; ++x)
+      if (light(x)[0] == light(x)[1])
+        EXPECT_NEAR(At<short>(balanced, x, 20, 1), At<short>(balanced, x, 20, 0), 2000) << "at " << x;
+  };
+  expectGreenLikeRed([](int x) {
+    const float brightness = 1.4f * float(x) / 240;
+    return std::array{brightness, brightness, 0.4f * brightness};
+  });
+  constexpr std::array kCloud{1.4f, 1.4f, 1.4f}, kSky{0.22f, 0.42f, 0.85f};
+  expectGreenLikeRed([=](int x) { return x < 60 ? kSky : kCloud; });
+}
+
 TEST(Host, EachPixelLiesInOneTile) {
   const Orv::Rect rect(-3, 40, 1100, 600);
   ORVImage counts = MakeGrey(rect, Orv::kSampleType8u);

@@ -40,9 +40,10 @@ struct HlrLUTParameters {
 //
 // With `recoverHighlights`, the channels of bright pixels that are clipped are estimated from the others and from the
 // hues around them. Three tables weigh these hues: `distanceLut` by the distance of a cell in cells, of which the
-// nearest 3 x 3 count; `agreementLut` by how far the codes that a cell's hue predicts are from the pixel's own, with
-// white as 1, and `confidenceLut` by the same for all cells together. Beyond its end `distanceLut` gives 0, and the
-// others give 0.0001. `BalanceWhite` in examples/Recipes.h makes tables and map.
+// nearest 3 x 3 count, so it should fall to 0 at 1.5, or the cells show; `agreementLut` by how far the codes that a
+// cell's hue predicts are from the pixel's own, with white as 1, and `confidenceLut` by the same for all cells
+// together. Beyond its end `distanceLut` gives 0, and the others give 0.0001. `BalanceWhite` in examples/Recipes.h
+// makes tables and map.
 //
 // The picture is 2^scaleLevel times smaller than the frame of the hue map and of the gain map, which corrects the
 // scales of red and blue for the lens; it may be missing.
