@@ -17,8 +17,8 @@
 #include "OrvFramework/Lut.h"
 #include "OrvFramework/Mask.h"
 
-// What every host writes around the corrections, for you to take over: images and their rows, pictures from bytes and
-// back, masks, tables, a loop over tiles on all cores, and what masks know of colours.
+// What every host writes around the corrections, for you to copy: images and their rows, pictures from bytes and back,
+// masks, tables, a loop over tiles on all cores, and what masks know of colours.
 
 // ---- Images ---------------------------------------------------------------------------------------------------------
 

@@ -10,7 +10,7 @@
 #include "Emendo/WhiteBalanceRAW.h"
 #include "Host.h"
 
-// Corrections that take several calls, for you to take over: they expose pictures, balance the white of raw ones, and
+// Corrections that take several calls, for you to copy: they expose pictures, balance the white of raw ones, and
 // develop these. All work in tiles, on all cores, and in place.
 
 // From light to the values of an sRGB display, and back. All are from 0 to 1.
@@ -39,10 +39,10 @@ inline Orv::Lut Invert(const Orv::Lut& curve) {
 struct Exposure {
   float stops = 0;
   std::vector<Orv::MaskWithParams<float>> masks{};
-  std::function<float(float)> curve = Keep;
+  std::function<float(float)> curve = Keep;  // rising, from and to the values of a display
 };
 
-// Exposes a picture of display codes.
+// Exposes a whole picture of display codes.
 inline void Expose(const ORVImage& input, const Exposure& exposure, ORVImage& output) {
   const Orv::Rect all = input.GetValidRect();
   const auto convert = [&](const ORVImage& from, const Orv::Lut& curve, ORVImage& to) {
@@ -82,8 +82,8 @@ inline void Expose(const ORVImage& input, const Exposure& exposure, ORVImage& ou
 //   const float stops = BalanceWhite(raw, 4095 - black, {2, 1, 1.6f}, balanced);
 //   Develop(balanced, fromSensor, {.stops = stops}, picture);
 
-// The hues of lights in cells, without clipped pixels, and without dark ones, which have hues of their own. Clipped
-// lights had the hue around them, or were white, like clouds in the sky: what fits the other channels counts.
+// The hue of each cell's lights, without clipped pixels, and without dark ones, which have hues of their own. Clipped
+// lights get the hue around them or white, like clouds in the sky: whichever fits their other channels better.
 inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int white,
                                                        const std::array<float, 3>& scales) {
   CheckPicture(raw);
@@ -93,7 +93,7 @@ inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int 
   const int columns = (all.GetWidth() + kCell - 1) / kCell, rows = (all.GetHeight() + kCell - 1) / kCell;
   const int clipped = white * 98 / 100;  // to make colours of a mosaic leaves some of them a little darker
   using Colour = std::array<double, 3>;
-  // So dark that it counts only where there is no other light. Of all these colours, only the ratios matter.
+  // A trace of white, for cells that no other light reaches. Of all these colours, only the ratios matter.
   const Colour neutral{1e-300 / scales[0], 1e-300 / scales[1], 1e-300 / scales[2]};
   std::vector<Colour> hues(std::size_t(columns * rows)), clippedLights = hues;
   const auto measure = [&](const Orv::Rect& cell) {
@@ -133,7 +133,8 @@ inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int 
     if (highest == 0) continue;  // nothing is clipped
     for (double& channel : light) channel /= highest;
     for (const Colour& hue : {hues[k], neutral}) {
-      // Bright enough in all channels, a hue that doesn't fit has too much of some. Clipped ones, near 1, tell nothing.
+      // A hue that doesn't fit is too bright in some channels when it is bright enough in all. Clipped ones, which are
+      // near 1, may well have been so.
       const double brightness = std::max({light[0] / hue[0], light[1] / hue[1], light[2] / hue[2]});
       double excess = 0.003;
       for (std::size_t i = 0; i < 3; ++i) excess += (brightness * hue[i] - light[i]) * (1 - light[i]);
@@ -150,14 +151,14 @@ inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int 
   return {kCell, {columns, rows}, table(0), table(1), table(2)};
 }
 
-// Multiplies red, green and blue by their scales, and recovers lights that the sensor has clipped at `white`. To leave
-// room for them, the result is darker: by so many stops as the function returns.
+// Multiplies red, green and blue by their scales, and recovers lights that the sensor has clipped at `white`, which
+// becomes 32767. To leave room for them, the result is darker: by so many stops as the function returns.
 inline float BalanceWhite(const ORVImage& raw, int white, std::array<float, 3> scales, ORVImage& output) {
   using namespace Orv::WhiteBalanceRAW;
   const float highest = std::ranges::max(scales), inputScale = 32767 / float(white);
   for (float& scale : scales) scale /= highest;
   const HueMapParameters hues = FindHues(raw, white, scales);
-  HlrLUTParameters falling{{}, 100};  // to 0 where a cell drops out, or the cells show
+  HlrLUTParameters falling{{}, 100};  // to 0 at a distance of 1.5 cells, or the cells show
   for (int i = 0; i < 150; ++i) falling.table.push_back(1 - float(i) / 150);
   ForEachTile(raw.GetValidRect(), [&](const Orv::Rect& tile) {
     RecoverHighlightsAndApplyWBScales_LinearRGB_throws<2>(raw, 0, tile, scales[0], scales[1], scales[2], 32767, true,
@@ -178,7 +179,8 @@ struct Look {
 };
 
 // Develops a linear raw picture whose white is balanced. The matrix leads from the colours of the sensor to those of
-// the display. The strongest become a little paler, to fit the gamut.
+// the display, and white to white if each of its rows adds up to 1. The strongest colours become a little paler, to fit
+// the gamut.
 inline void Develop(const ORVImage& raw, const Matrix33<float>& fromSensor, const Look& look, ORVImage& output) {
   using namespace Orv::ColorRendering;
   using namespace Orv::ToneCurve;

@@ -3,7 +3,7 @@
 #include "Host.h"
 #include "LibVeyMirel/TileCopy.h"
 
-// What hosts write whose pictures are tiles, plain or lockable, for you to take over: pictures for the corrections, and
+// What hosts write whose pictures are tiles, plain or lockable, for you to copy: pictures for the corrections, and
 // back.
 
 // A sample of a tile in planes.

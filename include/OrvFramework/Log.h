@@ -15,7 +15,8 @@ enum LogLevel : int {};
 ORV_API void Logv(const char* component, LogLevel level, const char* format, std::va_list arguments);
 
 // Where records go, one at a time. Without a sink they go to the error stream, like those that the sink itself writes.
-// A plug-in takes its sink back before it is unloaded: the library may stay, and would call code that is gone.
+// Before a plug-in with a sink is unloaded, it calls SetLogSink({}): the library may stay, and would call code that is
+// gone.
 ORV_API void SetLogSink(std::function<void(const std::string& component, int level, const std::string& text)> sink);
 
 }  // namespace Orv
