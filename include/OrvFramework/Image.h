@@ -61,7 +61,7 @@ class ORVBuffer : public ORVImageInfo {
   int GetRowByteSize() const { return rowByteSize_; }
 
   // Makes `out` a view of the rect, cut at this image's right and bottom end; its (0, 0) is the rect's
-  // top-left pixel. False when that pixel lies outside this image or nothing is left.
+  // top-left pixel. False when that pixel lies outside this image, or nothing is left, or the memory lacks a part.
   ORV_API bool GetClippedSubBuffer(ORVBuffer* out, const Orv::Rect& rect) const;
 
   // Views of the size from (0, 0) on, wherever the valid rect is, and of any rect. Where the image lacks memory for a

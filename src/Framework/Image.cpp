@@ -31,7 +31,7 @@ ORVBuffer ORVBuffer::View(const Orv::Rect& rect) const {
 bool ORVBuffer::GetClippedSubBuffer(ORVBuffer* out, const Orv::Rect& rect) const {
   Orv::Rect part = rect;
   if (!part.Clip(Orv::Rect::FromSize(GetSize()))) return false;
-  if (part.GetLeft() != rect.GetLeft() || part.GetTop() != rect.GetTop()) return false;
+  if (part.GetLeft() != rect.GetLeft() || part.GetTop() != rect.GetTop() || !held_.Includes(part)) return false;
   *out = View(part);
   return true;
 }
@@ -123,13 +123,20 @@ class ORVImageMaker {
       if (side < 0) return false;
     if (planeCount == 0 || pixelByteSize == 0) return false;
 
+    // Rows are long enough for the size and the valid rect, or for either if they share no row: then a tile far from
+    // the origin lies in few pages.
+    const Orv::Rect valid = info.GetValidRect();
+    const bool shareNoRow = held.GetLeft() == 0 && held.GetTop() == 0 && valid.GetTop() >= info.GetHeight();
+    const std::int64_t width = shareNoRow ? std::max(info.GetWidth(), valid.GetWidth()) : held.GetWidth();
     constexpr std::int64_t kCacheLine = 64;
-    const std::int64_t rowByteSize = (std::int64_t{held.GetWidth()} * pixelByteSize / kCacheLine + 1) * kCacheLine;
+    const std::int64_t rowByteSize = (width * pixelByteSize / kCacheLine + 1) * kCacheLine;
     if (rowByteSize > std::numeric_limits<int>::max()) return false;
+
+    // Columns may go past short rows.
+    const std::int64_t rows = held.GetHeight() + std::int64_t{held.GetWidth()} * pixelByteSize / rowByteSize;
+    if (planeCount * rows >= std::numeric_limits<std::int64_t>::max() / rowByteSize) return false;
     // One row more leaves room to start at a cache line.
-    const std::int64_t rows = std::int64_t{planeCount} * held.GetHeight() + 1;
-    if (rows > std::numeric_limits<std::int64_t>::max() / rowByteSize) return false;
-    const auto byteSize = std::size_t(rows * rowByteSize);
+    const auto byteSize = std::size_t((planeCount * rows + 1) * rowByteSize);
     void* const spare = spareMemory.Take(byteSize);
     const std::shared_ptr<void> memory(spare ? spare : spareMemory.Make(byteSize),
                                        [byteSize](void* block) { spareMemory.Give(block, byteSize); });
@@ -139,12 +146,11 @@ class ORVImageMaker {
     std::byte* const first = static_cast<std::byte*>(memory.get()) + (kCacheLine - misalignment);
     std::byte* const origin = first - held.GetTop() * rowByteSize - std::int64_t{held.GetLeft()} * pixelByteSize;
     ORVBuffer::Planes planes{};
-    for (int i = 0; i < planeCount; ++i) planes[i] = origin + i * (held.GetHeight() * rowByteSize);
-    const Orv::Rect valid = info.GetValidRect();
+    for (int i = 0; i < planeCount; ++i) planes[i] = origin + i * rows * rowByteSize;
     if (spare)
       for (int i = 0; i < planeCount; ++i)
-        for (std::int64_t y = valid.GetTop(); y <= valid.GetBottom(); ++y)
-          std::memset(planes[i] + y * rowByteSize + std::int64_t{valid.GetLeft()} * pixelByteSize, 0,
+        for (std::int64_t y = 0; y < valid.GetHeight(); ++y)
+          std::memset(planes[i] + (valid.GetTop() + y) * rowByteSize + std::int64_t{valid.GetLeft()} * pixelByteSize, 0,
                       std::size_t(std::max(valid.GetWidth(), 0)) * pixelByteSize);
     static_cast<ORVBuffer&>(*image) = ORVBuffer(info, held, planes, static_cast<int>(rowByteSize), memory);
     return true;

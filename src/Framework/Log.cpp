@@ -23,7 +23,7 @@ Log& TheLog() {
     ~AtExit() {
       decltype(log.sink) last;  // ends after the lock: what it holds may log, on any thread
       const std::unique_lock lock(log.mutex, std::try_to_lock);
-      if (lock) last.swap(log.sink);
+      if (lock) last.swap(log.sink);  // else a thread is logging, or Windows has stopped one that was
     }
   } atExit;
   return log;

@@ -155,14 +155,14 @@ TEST_F(AddNoiseTest, ComputesEachStage) {
 TEST_F(AddNoiseTest, FollowsLostLightWithoutGreen) {
   Fill(in, [](int x, int, int i) { return std::array{20000, x & 1, 0}[i]; });
   Fill(luminance, [](int, int, int) { return 100; });
-  Fill(vignetting, [](int, int, int) { return 30; });
+  Fill(vignetting, [](int x, int, int) { return x == 2 ? 0 : 30; });  // 0 where green was below 0
   std::iota(curve.begin(), curve.end(), 0.f);
   luminanceParams.intensity = 1;
   vignettingParams = {&vignetting, 10, kAll, curve.data()};
   for (const float first : {0.f, std::nanf("")}) {
     curve[0] = first;
     Run(kAll, nullptr);
-    for (const int x : {0, 1}) EXPECT_EQ(At<short>(out, x, 5, 0), 20300) << "green " << x;
+    for (const int x : {0, 1, 2}) EXPECT_EQ(At<short>(out, x, 5, 0), x == 2 ? 20100 : 20300) << "at " << x;
   }
 }
 

@@ -61,6 +61,14 @@ TEST(Image, LocalOnesHoldTheValidRectAlone) {
   EXPECT_EQ(At(image, 2, valid.GetLeft(), valid.GetTop()), std::int16_t(20000 + 101 * (1 << 20)));
   EXPECT_TRUE(ClearPixelData(*image.GetSubPixelData(valid)));
   EXPECT_FALSE(ClearPixelData(*image.GetPixelData()));
+
+  const Rect corner(0, 0, 30, 5);  // views that start in memory may end beyond it
+  ASSERT_TRUE(ORVImage_Create(&image, Size(100, 100), kSampleType16s, kSampleLayoutY, &corner));
+  EXPECT_FALSE(ClearPixelData(*image.GetPixelData()));
+  EXPECT_FALSE(ClearPixelData(*image.GetSubPixelData({10, 0, 20, 5})->GetSubBuffer({0, 0, 21, 5})));
+  ORVImage part;
+  EXPECT_FALSE(image.GetClippedSubBuffer(&part, {10, 0, 21, 5}));
+  EXPECT_FALSE(ORVImage_Create(&image, Size(-1, 5), kSampleType16s, kSampleLayoutY, &corner));
 }
 
 // Large images take over the memory of others.

@@ -138,8 +138,10 @@ void ApplyNoiseMapsAndDesaturate_throws(const ORVImage& in, const std::optional<
           const FloatTable& curve = *noiseCurve;
           const float amplitude = vignettingParams->amplitude;
           const F16 map = Plane<2>(at), before = curve(amplitude * color[1] / map);
-          // Without green both are 0 on a sensor's curve, and their ratio is that of all dark codes.
-          noise = Select(before > 0.f, noise * curve(color[1]) / before, noise * map / amplitude);
+          // Without green both are 0 on a sensor's curve, and their ratio is that of all dark codes. The map is 0 where
+          // green was below 0.
+          const F16 inBlack = noise * Select(map > 0.f, map / amplitude, 1.f);
+          noise = Select(before > 0.f, noise * curve(color[1]) / before, inBlack);
         }
         for (const auto& [mask, own] : intensities) local = Lerp(mask(at), local, own);
         return AddLuminanceNoise(color, noise, local);
