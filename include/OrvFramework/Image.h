@@ -60,12 +60,13 @@ class ORVBuffer : public ORVImageInfo {
   void* GetChannelBufferAddress(unsigned channel) { return channel < planes_.size() ? planes_[channel] : nullptr; }
   int GetRowByteSize() const { return rowByteSize_; }
 
+  // The views below have no samples where the image lacks memory for a part of them.
+
   // Makes `out` a view of the rect, cut at this image's right and bottom end; its (0, 0) is the rect's
-  // top-left pixel. False when that pixel lies outside this image, or nothing is left, or the memory lacks a part.
+  // top-left pixel. False when that pixel lies outside this image or nothing is left.
   ORV_API bool GetClippedSubBuffer(ORVBuffer* out, const Orv::Rect& rect) const;
 
-  // Views of the size from (0, 0) on, wherever the valid rect is, and of any rect. Where the image lacks memory for a
-  // part of one, the view has no samples.
+  // Views of the size from (0, 0) on, wherever the valid rect is, and of any rect.
   ORV_API std::unique_ptr<const Orv::PixelData> GetPixelData() const;
   ORV_API std::unique_ptr<Orv::PixelData> GetPixelData();
   ORV_API std::unique_ptr<Orv::PixelData> GetSubPixelData(const Orv::Rect& rect);

@@ -31,7 +31,7 @@ ORVBuffer ORVBuffer::View(const Orv::Rect& rect) const {
 bool ORVBuffer::GetClippedSubBuffer(ORVBuffer* out, const Orv::Rect& rect) const {
   Orv::Rect part = rect;
   if (!part.Clip(Orv::Rect::FromSize(GetSize()))) return false;
-  if (part.GetLeft() != rect.GetLeft() || part.GetTop() != rect.GetTop() || !held_.Includes(part)) return false;
+  if (part.GetLeft() != rect.GetLeft() || part.GetTop() != rect.GetTop()) return false;
   *out = View(part);
   return true;
 }

@@ -66,8 +66,6 @@ TEST(Image, LocalOnesHoldTheValidRectAlone) {
   ASSERT_TRUE(ORVImage_Create(&image, Size(100, 100), kSampleType16s, kSampleLayoutY, &corner));
   EXPECT_FALSE(ClearPixelData(*image.GetPixelData()));
   EXPECT_FALSE(ClearPixelData(*image.GetSubPixelData({10, 0, 20, 5})->GetSubBuffer({0, 0, 21, 5})));
-  ORVImage part;
-  EXPECT_FALSE(image.GetClippedSubBuffer(&part, {10, 0, 21, 5}));
   EXPECT_FALSE(ORVImage_Create(&image, Size(-1, 5), kSampleType16s, kSampleLayoutY, &corner));
 }
 
