@@ -71,14 +71,11 @@ class SpareMemory {
     const std::lock_guard lock(mutex_);
     blocks_[count_++] = {memory, size};
     total_ += size;
-    FreeOldest(most_);
+    FreeOldest(kMost);
   }
-  // Frees what is kept, and keeps nothing from now on.
-  void Stop() {
+  void FreeAll() {
     const std::unique_lock lock(mutex_, std::try_to_lock);
-    if (!lock) return;  // the process ends, and Windows has stopped a thread that was here
-    most_ = 0;
-    FreeOldest(most_);
+    if (lock) FreeOldest(0);  // else the process ends, and Windows has stopped a thread that was here
   }
 
  private:
@@ -101,14 +98,14 @@ class SpareMemory {
   std::mutex mutex_;
   Block blocks_[kMost / kLarge + 1];  // the oldest first
   int count_ = 0;
-  std::size_t total_ = 0, most_ = kMost;
+  std::size_t total_ = 0;
 };
 alignas(SpareMemory) std::byte place[sizeof(SpareMemory)];
 SpareMemory& spareMemory = *new (place) SpareMemory;  // never ends: images may outlive all static objects
 
 // A host may load the library again and again, and none finds the memory that an earlier one has kept.
 const struct AtUnload {
-  ~AtUnload() { spareMemory.Stop(); }
+  ~AtUnload() { spareMemory.FreeAll(); }
 } atUnload;
 
 }  // namespace
