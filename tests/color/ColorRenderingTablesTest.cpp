@@ -115,14 +115,14 @@ TEST(RenderingTables, NeedCurvesOfOneForm) {
   EXPECT_EQ(failure({std::array{codes, codes, codes}}), "BufferAs called with the wrong sample type");
 }
 
-// A matrix that sends colours out of the gamut leaves numbers in every cell.
-TEST(RenderingTables, HoldNumbersOnly) {
+// A matrix that sends colours out of the gamut leaves none above white: between cells, it would drown its neighbours.
+TEST(RenderingTables, HoldColorsOfTheGamut) {
   const RenderingData rendering = MakeRendering();
   const Matrix33<float> wide{{3, -1, -1, -1, 3, -1, -1, -1, 3}};
   const Storage out = Render(MakeColors(), [&](const Storage& in, std::int64_t start, std::int64_t stop, Storage& to) {
     ComputeRGBLUT_Raw_throws<2>(in, start, stop, wide, 1, rendering, to);
   });
-  for (const float value : out.GetData()) ASSERT_TRUE(value >= 0 && std::isfinite(value)) << value;
+  for (const float value : out.GetData()) ASSERT_TRUE(value >= 0 && value <= 1) << value;
 }
 
 }  // namespace

@@ -15,7 +15,8 @@ inline auto RenderTones(const RenderingData& rendering, const Matrix33<float>& o
   return [outputMatrix, curves = OneOrThreeCurves(rendering.tc),
           toneCurveOutputMatrix = rendering.toneCurveOutputMatrix](const auto& color, const auto& clamp) {
     const auto toned = kPerCode * curves(kWhite<> * color);
-    return EncodeGamma(outputMatrix * DecodeGamma(clamp(toneCurveOutputMatrix * toned)));
+    const auto mixed = outputMatrix * DecodeGamma(clamp(toneCurveOutputMatrix * toned));
+    return EncodeGamma(Clamp(mixed, 0.f, 1.f));  // a cell far above white would outweigh all around it
   };
 }
 
