@@ -128,6 +128,17 @@ TEST(RenderedPictures, GoThroughATableOfShifts) {
   });
 }
 
+// Red and blue are swapped, as in infrared pictures. Shifts jump from 180 to -180 degrees at the hues 30 and 210.
+TEST(RenderedPictures, TurnHuesTheShorterWay) {
+  Storage table({3, 37, 3}, 4);
+  for (std::size_t i = 0; i < 3 * 37 * 3; ++i) {
+    const std::array cell{float(std::remainder(240 - 20. * double(i / 3 % 37), 360)), 1.f, 1.f, 0.f};
+    std::copy(cell.begin(), cell.end(), table.GetData().begin() + std::ptrdiff_t(4 * i));
+  }
+  ExpectPicture({.model = ColorModel::HSV, .table = &table},
+                [](const Color& color) { return Encode({color[2], color[1], color[0]}); });
+}
+
 // A hair of blue in pure red gives a hue of exactly 360, the last node of a table. There it turns to blue.
 TEST(RenderedPictures, FindTheLastHue) {
   Storage table({3, 4, 3}, 4);

@@ -40,15 +40,32 @@ class HsvTable {
     const auto [hue, saturation, value] = RGBToHSV(color);
     // A hue of 360 lies on the last node, which has no neighbour.
     const F64 hueNode = Clamp(hueScale_ * hue, 0.f, std::nextafter(float(height_ - 1), 0.f));
-    const auto [shift, saturationFactor, valueFactor] = Pix::TrilinearLookup<3>(
-        Color{lastSaturation_ * Clamp(saturation, 0.f, 1.f), hueNode, lastValue_ * Clamp(value, 0.f, 1.f)}, cells_,
-        width_, height_);
-    const F64 shifted = hue + shift;
+    const Color position{lastSaturation_ * Clamp(saturation, 0.f, 1.f), hueNode, lastValue_ * Clamp(value, 0.f, 1.f)};
+    const auto [shift, saturationFactor, valueFactor] = Pix::TrilinearLookup<3>(position, cells_, width_, height_);
+    const F64 shifted = hue + shift + TurnShorterWay(position);
     const F64 wrapped = Select(shifted < 0.f, shifted + 360.f, Select(shifted > 360.f, shifted - 360.f, shifted));
     return HSVToRGB(Color{wrapped, saturation * saturationFactor, value * valueFactor});
   }
 
  private:
+  // Looks that swap colours have shifts of 180 degrees beside others of -180, and none of 0 lies between these: what is
+  // more than half a turn from the first node counts as a turn nearer to it. This is what that adds to the shift.
+  F64 TurnShorterWay(const Color& position) const {
+    const auto index = [](const F64& v) { return Pix::Convert<std::int32_t>(v); };
+    const auto& [x, y, z] = position;
+    const F64::Mask cell = ((index(z) * height_ + index(y)) * width_ + index(x)) * 4;
+    const F64 first = Pix::Gather(cells_, cell);
+    const auto isFar = Abs(first) > 90.f;
+    if (!Any(isFar)) return 0.f;
+    const auto turn = [&](int node) {
+      const F64 way = Pix::Gather(cells_, cell + 4 * node) - first;
+      return Select(way < -180.f, 360.f, Select(way > 180.f, -360.f, 0.f));
+    };
+    const auto alongX = [&](int node) { return Lerp(x - Floor(x), turn(node), turn(node + 1)); };
+    const auto alongY = [&](int node) { return Lerp(y - Floor(y), alongX(node), alongX(node + width_)); };
+    return Select(isFar, Lerp(z - Floor(z), alongY(0), alongY(width_ * height_)), 0.f);
+  }
+
   const float* cells_;
   int width_, height_;
   float lastSaturation_, hueScale_, lastValue_;
