@@ -41,6 +41,16 @@ TEST(LCA, TakesRedAndBlueOutOfAMosaicAndPutsThemBack) {
     }
 }
 
+// Filters make edges of lights brighter than white.
+TEST(LCA, KeepsLightsBrightBeyondTheCurve) {
+  ORVImage mosaic = MakeGrey({0, 0, 2, 2}), picture = MakeColour({0, 0, 1, 1});
+  Fill(picture, [](int, int, int) { return 9500; });  // white is 8835
+  UnapplyBrightnessCurveAndCopyRedAndBlueToCFA_throws<2>(picture, 8, 8000, Orv::kBayerRGGB, mosaic);
+  EXPECT_EQ(At<short>(mosaic, 0, 0), 32767);
+  CopyRedAndBlueFromCFAAndApplyBrightnessCurve_throws<2>(mosaic, Orv::kBayerRGGB, 0.125f, 8000, picture);
+  EXPECT_EQ(At<short>(picture, 0, 0), 32767);
+}
+
 TEST(LCA, RefusesBeforeItWrites) {
   const ORVImage mosaic = MakeGrey({0, 0, 10, 10}), bytes = MakeGrey({0, 0, 10, 10}, Orv::kSampleType8u);
   ORVImage picture = MakeColour({0, 0, 5, 5}), larger = MakeColour({0, 0, 5, 6});

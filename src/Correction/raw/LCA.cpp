@@ -12,6 +12,8 @@ namespace {
 using Pix::F8;
 using Block = Pix::Group<F8, 2, 2>;
 
+constexpr float kAbovePole = 1e-6f;  // beyond the pole of a curve, light would turn black
+
 // Where a 2 x 2 block has its red; its blue lies opposite.
 struct RedSite {
   explicit RedSite(TypeSafe::CheckedEnum<BayerLayout, kBayerBGGR, kBayerGBRG, kBayerGRBG, kBayerRGGB> layout)
@@ -32,7 +34,9 @@ void CopyRedAndBlueFromCFAAndApplyBrightnessCurve_throws(const ORVImage& inputCF
   const auto destination = Pix::Planes<std::int16_t>(outputRGB, Rect::FromSize(outputRGB.GetSize()));
 
   const float bend = (1 - slope) / pivot;
-  const auto brighten = [slope, bend](const F8& code) { return code * slope / (1.f - Abs(code) * bend); };
+  const auto brighten = [slope, bend](const F8& code) {
+    return code * slope / Max(1.f - Abs(code) * bend, kAbovePole);
+  };
   const auto colors = Pix::Kernel<F8>(Pix::MakeGroup<2, 2>(mosaic), [red, brighten](const auto& at) {
     const Block sites = at();
     return Pix::RGB<F8>{brighten(sites.v[red.row][red.column]), 0.f, brighten(sites.v[1 - red.row][1 - red.column])};
@@ -53,7 +57,7 @@ void UnapplyBrightnessCurveAndCopyRedAndBlueToCFA_throws(const ORVImage& inputRG
   const auto destination = Pix::MakeGroup<2, 2>(Pix::Grey<std::int16_t>(outputCFA, all));
 
   const float bend = (1 - slope) / pivot;
-  const auto darken = [slope, bend](const F8& code) { return code / (Abs(code) * bend + slope); };
+  const auto darken = [slope, bend](const F8& code) { return code / Max(Abs(code) * bend + slope, kAbovePole); };
   const auto sites = Pix::Kernel<F8>(Pix::Zip(colors, mosaic), [red, darken](const auto& at) {
     const auto [color, block] = at();
     Block result = block;
