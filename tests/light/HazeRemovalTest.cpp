@@ -283,14 +283,15 @@ float Luminance(const Colour& c) { return 0.3f * c[0] + 0.6f * c[1] + 0.1f * c[2
 
 // A pixel in full-scale units, and what clearing leaves of it.
 Colour Clear(const Colour& pixel, float haze, const Colour& airLight, float strength, float decay) {
-  Colour clear, result;
+  Colour visible, clear, result;
   for (int i = 0; i < 3; ++i) {
+    visible[i] = std::max(pixel[i], 0.f);  // or noise around black would become as bright as can be
     const float light = airLight[i], d = 1 - light, knee = light - d * 0.2f, e = 1 - knee, u = pixel[i] - knee;
     const float c0 = d * d == 0 ? 1 : (e * e) * (e - d) / (d * d), c1 = d * d == 0 ? 0 : ((d + d) - e) * e / (d * d);
     const float air = pixel[i] <= knee ? light : light + (u * u) / (c1 * u + c0);
     clear[i] = std::clamp((pixel[i] - air) * (1 / (1 - 0.9f * haze)) + air, 0.f, 1.f);
   }
-  float ratio = Luminance(clear) / std::max(Luminance(pixel), kPerCode);
+  float ratio = Luminance(clear) / std::max(Luminance(visible), kPerCode);
   const float h = 4 * std::max({pixel[0], pixel[1], pixel[2]});
   if (h > 3) ratio = (1 - (h - 3) * (h - 3)) * (ratio - 1) + 1;
   for (int i = 0; i < 3; ++i) {

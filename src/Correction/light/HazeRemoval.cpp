@@ -92,8 +92,9 @@ void ApplyHazeRemoval_throws(const std::vector<MaskWithParams<float>>& masks, co
     const Color color = kPerCode * Plane<0>(at);
     const Color clear = Clear(color, Plane<1>(at), {lights[0](color[0]), lights[1](color[1]), lights[2](color[2])});
 
-    // The change of luminance, which fades out in the brightest quarter.
-    const F16 ratio = Luminance(clear) / Max(Luminance(color), kPerCode), highlight = Highest(color) * 4.f - 3.f;
+    // The change of luminance, which fades out in the brightest quarter. Noise below black has none that could change.
+    const F16 luminance = Luminance(PerChannel(color, [](const F16& light) { return Max(light, 0.f); }));
+    const F16 ratio = Luminance(clear) / Max(luminance, kPerCode), highlight = Highest(color) * 4.f - 3.f;
     const F16 change = Select(highlight > 0.f, (1.f - highlight * highlight) * (ratio - 1.f) + 1.f, ratio);
 
     // Half of the result keeps the picture's colours.
