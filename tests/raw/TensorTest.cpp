@@ -35,9 +35,9 @@ TEST(AddWhiteGaussianNoise, ScalesThePatternForEachColour) {
   for (const Mosaic& layout : {Mosaic(Orv::kBayerGRBG), Mosaic(Orv::XtransLayout())}) {
     const ORVImage before = MakeMosaic(144, 126);
     ORVImage after = MakeMosaic(144, 126);
-    AddWhiteGaussianNoise_throws<2>(*after.GetPixelData(), layout, noise, 3, {3, 12, 75});
+    AddWhiteGaussianNoise_throws<2>(*after.GetPixelData(), layout, noise, 3, {-3, 12, 75});
     ForEachSample(before, [&](auto code, int x, int y, int) {
-      const float deviation = std::array{1.f, 2.f, 5.f}[ColourAt(layout, x, y)];
+      const float deviation = std::array{0.f, 2.f, 5.f}[ColourAt(layout, x, y)];
       const float expected = (float(noise[120 * (y % 120) + x % 120]) - 128) * deviation + float(code);
       ASSERT_EQ(At<short>(after, x, y), short(std::nearbyint(std::min(expected, 32767.f)))) << x << " " << y;
     });
@@ -57,7 +57,7 @@ TEST(AddWhiteGaussianNoise, ScalesThePatternForEachColour) {
 
 TEST(FillTwoChannelsFloatTensor, HoldsSignalAndNoise) {
   constexpr float kScale = 16000;
-  const std::array<NoiseCurve, 3> curves{{{{}, 0.5f, 100}, {{}, 1, 50}, {{}, 2, 400}}};
+  const std::array<NoiseCurve, 3> curves{{{{}, 0.5f, 100}, {{}, 1, 50}, {{}, 2, -4000}}};  // below 0 in shadows
   const ORVImage mosaic = MakeMosaic(21, 11);
   for (const Mosaic& layout : {Mosaic(Orv::kBayerBGGR), Mosaic(Orv::XtransLayout())})
     for (const int width : {7, 21, 25}) {  // larger tensors go on with the edge
@@ -70,8 +70,8 @@ TEST(FillTwoChannelsFloatTensor, HoldsSignalAndNoise) {
         const short code = At<short>(mosaic, std::min(x, 20), std::min(y, 10));
         const NoiseCurve& curve = curves[ColourAt(layout, x, y)];
         const float signal = std::min(float(code) * (1 / kScale), 1.f);
-        const float noise =
-            std::sqrt(std::max(signal, 0.f) * (curve.slope / kScale) + curve.intercept / (kScale * kScale));
+        const float variance = std::max(signal, 0.f) * (curve.slope / kScale) + curve.intercept / (kScale * kScale);
+        const float noise = std::sqrt(std::max(variance, 0.f));
         ASSERT_EQ(value, channel ? noise : signal) << x << " " << y;
         ASSERT_EQ(At<float>(planes, x, y, channel), value);
       });

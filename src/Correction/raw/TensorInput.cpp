@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "Emendo/DeepRaw2RGB.h"
@@ -30,7 +31,8 @@ void FillTensor(const PixelData& imageIn, float scale, const std::array<NoiseCur
   const auto signalAndNoise = [perCode = 1 / scale, slope = SitePattern(slopes),
                                intercept = SitePattern(intercepts)](const auto& at) {
     const F16 signal = Min(at() * perCode, 1.f);
-    return std::array{signal, Sqrt(Max(signal, 0.f) * slope(at) + intercept(at))};
+    const F16 variance = Max(signal, 0.f) * slope(at) + intercept(at);  // of dead pixels also below 0
+    return std::array{signal, Sqrt(Max(variance, 0.f))};
   };
   Pix::ProcessRegion(Pix::Kernel<F16>(source, signalAndNoise), destination);
 }
@@ -70,7 +72,8 @@ void AddWhiteGaussianNoise_throws(PixelData& image, std::variant<BayerLayout, Xt
   ORVImage mosaic = WrapPixelDataInORVImage(image);
 
   const SiteValues deviations = ForEachSite([&](int x, int y) {
-    return std::sqrt(variances[LayoutHelpers::GetRGBChannelAtXY_throws(cfaLayout, x, y)] / float(divisor));
+    const float variance = variances[LayoutHelpers::GetRGBChannelAtXY_throws(cfaLayout, x, y)] / float(divisor);
+    return std::sqrt(std::max(0.f, variance));
   });
   const RepeatedPattern<unsigned char, 120, 120> pattern(noise);
   const SitePattern deviation(deviations);
