@@ -378,9 +378,10 @@ TEST(LuminanceDecay, ComparesTheMeansOfAllPixels) {
         after += std::min(Luminance(clear), Luminance(pixel)) / float(33 * height);
       }
     const double odds = before / (1 - before) / (after / (1 - after));
-    for (const int threads : {0, 1, 4, 16})
-      EXPECT_NEAR(EstimateDecay(threads, picture, darkChannel, airLight), odds, 1e-4 * odds)
-          << height << " " << threads;
+    const float decay = EstimateDecay(1, picture, darkChannel, airLight);
+    EXPECT_NEAR(decay, odds, 1e-4 * odds) << height;
+    for (const int threads : {0, 4, 16})
+      EXPECT_EQ(EstimateDecay(threads, picture, darkChannel, airLight), decay) << height << " " << threads;
   }
 }
 

@@ -6,15 +6,16 @@
 #include "pix/Images.h"
 #include "pix/Run.h"
 #include "shared/Codes.h"
-#include "shared/Sum.h"
 
 namespace Orv::HazeRemoval {
 
 namespace {
 
+// Sums in parts of white. Whole numbers have the same sum in any order, so the number of threads does not show.
 struct Luminances {
-  Sum<4096> picture, cleared;
+  std::int64_t picture = 0, cleared = 0, count = 0;
 };
+constexpr float kPartsOfWhite = 1 << 28;
 
 // Of the pixels of a band before and after clearing, which brightens none of them.
 Luminances SumLuminances(const ORVImage& image, const ORVImage& darkChannel, const Rect& band,
@@ -32,8 +33,9 @@ Luminances SumLuminances(const ORVImage& image, const ORVImage& darkChannel, con
   const Pix::Region region = Pix::ToRegion(band);
   const auto sink = Pix::Sink<float>(region, [&sums](const auto& at) {
     const auto [before, after] = at();
-    sums.picture.Add(before);
-    sums.cleared.Add(after);
+    sums.picture += std::int64_t(before * kPartsOfWhite);
+    sums.cleared += std::int64_t(after * kPartsOfWhite);
+    ++sums.count;
   });
   Pix::ProcessRegion(luminances, sink);
   return sums;
@@ -58,14 +60,14 @@ float EstimateLuminanceDecay_throws(const ORVImage& inputImage, const ORVImage& 
       jobs.push_back([&, band] { return SumLuminances(inputImage, darkChannel, band, airLight); });
   }
 
-  float picture = 0, cleared = 0;
-  std::int64_t count = 0;
+  Luminances all;
   for (const Luminances& sums : RunOnThreadPool(pool, jobs)) {
-    picture += sums.picture.Get();
-    cleared += sums.cleared.Get();
-    count += sums.picture.GetCount();
+    all.picture += sums.picture;
+    all.cleared += sums.cleared;
+    all.count += sums.count;
   }
-  const float pictureMean = picture / float(count), clearedMean = cleared / float(count);
+  const float white = kPartsOfWhite * float(all.count);
+  const float pictureMean = float(all.picture) / white, clearedMean = float(all.cleared) / white;
   const float product = clearedMean * pictureMean;
   // Without pixels both are not-a-number, which counts as the least.
   return std::max(0.001f, pictureMean - product) / std::max(0.001f, clearedMean - product);

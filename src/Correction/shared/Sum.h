@@ -16,7 +16,6 @@ class Sum {
     part_ = 0;
   }
   float Get() const { return float(total_ + part_); }
-  std::int64_t GetCount() const { return count_; }
 
  private:
   double total_ = 0;
