@@ -66,8 +66,7 @@ inline void Expose(const ORVImage& input, const Exposure& exposure, ORVImage& ou
                                  std::make_shared<ORVTileImage>(MakeGrey(all)));
   const auto expose = [&](const Orv::Rect& tile) {
     using namespace Orv::LightingV3;
-    const Orv::Rect read = GetInputROIForFastGuidedFilter_throws<2>(tile, radius).GetIntersection(all);
-    ApplyExposureAndGlobalSelectiveTone_throws<2>(linear, read, tile, exposure.masks, toneChain, exposure.stops, curve,
+    ApplyExposureAndGlobalSelectiveTone_throws<2>(linear, all, tile, exposure.masks, toneChain, exposure.stops, curve,
                                                   inverse, radius, noLighting, luminances, output);
   };
   ForEachTile(all, expose, 1024);

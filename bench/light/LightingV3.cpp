@@ -59,11 +59,9 @@ const Bench lighting("LightingV3::ApplyGlobalLightingV3_throws, radius 50", kSam
                        static const std::vector<float> gains = ShadowGains();
                        static const std::vector<int> codes = AllCodes();
                        static LightingV3Mask kept(MakeTileImage(input.GetSize()), MakeTileImage(input.GetSize()));
-                       Rect needed = LightingV3::GetInputROIForFastGuidedFilter_throws<2>(rect, 50);
-                       needed.Clip(input.GetValidRect());
-                       LightingV3::ApplyGlobalLightingV3_throws<2>(input, needed, rect, {0.3f, 0.59f, 0.11f},
-                                                                   codes.data(), 50, gains.data(), nullptr, nullptr,
-                                                                   kept, output);
+                       LightingV3::ApplyGlobalLightingV3_throws<2>(input, input.GetValidRect(), rect,
+                                                                   {0.3f, 0.59f, 0.11f}, codes.data(), 50, gains.data(),
+                                                                   nullptr, nullptr, kept, output);
                      });
 
 Lut Curve(float exponent) {

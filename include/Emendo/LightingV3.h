@@ -44,11 +44,11 @@ struct ApplyData_Pix {
   Lut contrastLUT{}, inverseContrastLUT{};  // not read with `photographicExposure`
 };
 
-// The whole correction. The luminance is computed on `inROI`, the result on `outROI`; `inROI` should hold what
-// `GetInputROIForFastGuidedFilter_throws` names, as far as the picture reaches: with the whole picture, tiles come out
-// the same and take several times as long. The tile images of `lightingMask` get the luminance and the smoothed one on
-// `outROI`, also if a later step fails: both must be there, with signed 16-bit codes, and reach that far. All tiles may
-// share them. For the tables see `ApplyGain_throws` and `ComputeLuminanceAndApplyTC_throws`.
+// The whole correction, on `outROI`. Pass the whole picture as `inROI`, or at least what
+// `GetInputROIForFastGuidedFilter_throws` names of it: no more is read. The tile images of `lightingMask` get the
+// luminance and the smoothed one on `outROI`, also if a later step fails: both must be there, with signed 16-bit codes,
+// and reach that far. All tiles may share them. For the tables see `ApplyGain_throws` and
+// `ComputeLuminanceAndApplyTC_throws`.
 template <int Variant>
 void ApplyGlobalLightingV3_throws(const ORVImage& input, const Rect& inROI, const Rect& outROI,
                                   const std::array<float, 3>& luminanceWeights, const int* composedLuminanceLUT,

@@ -8,6 +8,7 @@
 
 #include "Field.h"
 #include "Images.h"
+#include "OrvFramework/PixelData.h"
 #include "Tiles.h"
 
 namespace {
@@ -392,6 +393,21 @@ TEST(Lighting, KeepsTheLuminances) {
   codes = nullptr;  // the first step has its say first
   EXPECT_TRUE(Failure([&] { apply(missing, untouched); }).ends_with(kMissingTable));
   EXPECT_EQ(Get(untouched, 12, 12), Color());
+}
+
+// The luminance of this picture would take more memory than there is. All its rows are the same one.
+TEST(Lighting, ReadsWhatATileNeeds) {
+  std::vector<short> row(64, 9000);
+  void* const planes[] = {row.data(), row.data(), row.data()};
+  const PixelData rows({}, planes, 3, kSampleType16s, kSampleLayoutRGB_Planar, 64, 2'000'000'000, 0);
+  const ORVImage picture = WrapPixelDataInORVImage(rows);
+  ORVImage output = Picture();
+  const std::vector<float> gains(32768, 1.5f);
+  Host host;
+  LightingV3::ApplyGlobalLightingV3_throws<2>(
+      picture, picture.GetValidRect(), {10, 5, 33, 30}, host.data.luminanceWeights,
+      host.data.composedLuminanceLUT.BufferAs<int>(), 9, gains.data(), nullptr, nullptr, host.kept, output);
+  EXPECT_EQ(Get(output, 12, 12), (Color{13500, 13500, 13500}));
 }
 
 // A chain that loses codes, and a mask with an edge inside the tiles.

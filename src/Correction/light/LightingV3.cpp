@@ -133,14 +133,22 @@ void ComputeGainAndApplyToImage_throws(const ORVImage& input, const ORVImage& fi
 
 namespace {
 
+// What the filter reads for a tile: hosts may pass the whole picture with each. What the steps refuse stays as it is.
+Rect CutToNeeded(const Rect& inROI, const ORVImage& input, const Rect& outROI, int radius) {
+  const bool isTile = outROI.GetWidth() > 0 && outROI.GetHeight() > 0 && inROI.Includes(outROI);
+  if (!isTile || radius < 0 || !input.GetValidRect().Includes(inROI)) return inROI;
+  return GetInputROIForFastGuidedFilter_throws<2>(outROI, radius).GetIntersection(inROI);
+}
+
 // The three steps, and the copies that the host keeps of what passes between them.
 template <class ComputeLuminance, class ApplyGain>
-void ApplyLighting(const ORVImage& input, const Rect& inROI, const Rect& outROI, int radius,
+void ApplyLighting(const ORVImage& input, const Rect& given, const Rect& outROI, int radius,
                    LightingV3Mask& lightingMask, ORVImage& output, ComputeLuminance computeLuminance,
                    ApplyGain applyGain) {
+  const Rect inROI = CutToNeeded(given, input, outROI, radius);
   ORVImageLocal luminance, filtered;
   PRECONDITION(ORVImage_Create(&luminance, input.GetSize(), Orv::kSampleType16s, Orv::kSampleLayoutY, &inROI));
-  computeLuminance(luminance);
+  computeLuminance(inROI, luminance);
   PRECONDITION(ORVImage_Create(&filtered, output.GetSize(), Orv::kSampleType16s, Orv::kSampleLayoutY, &outROI));
   ApplyFastGuidedFilterWithBlur_throws<2>(luminance, inROI, radius, filtered, outROI);
   // A missing tile image fails like one that can't take the paste.
@@ -162,8 +170,8 @@ void ApplyGlobalLightingV3_throws(const ORVImage& input, const Rect& inROI, cons
                                   const std::array<float, 3>& luminanceWeights, const int* composedLuminanceLUT,
                                   int radius, const float* gainLUT, const short* preGainLUT, const short* postGainLUT,
                                   LightingV3Mask& lightingMask, ORVImage& output) {
-  const auto computeLuminance = [&](ORVImage& luminance) {
-    ComputeLuminanceAndApplyTC_throws<Variant>(input, inROI, luminanceWeights, composedLuminanceLUT, luminance);
+  const auto computeLuminance = [&](const Rect& rect, ORVImage& luminance) {
+    ComputeLuminanceAndApplyTC_throws<Variant>(input, rect, luminanceWeights, composedLuminanceLUT, luminance);
   };
   const auto applyGain = [&](const ORVImage& filtered) {
     ApplyGain_throws<Variant>(input, filtered, outROI, gainLUT, preGainLUT, postGainLUT, output);
@@ -178,9 +186,9 @@ void ApplyExposureAndGlobalSelectiveTone_throws(const ORVImage& input, const Rec
                                                 const Lut& forwardOutputLUT, const Lut& backwardInputLUT, int radius,
                                                 const Lut& inverseAutoLightingLUT, LightingV3Mask& lightingMask,
                                                 ORVImage& output) {
-  const auto computeLuminance = [&](ORVImage& luminance) {
-    ComputeLuminanceWithoutLocalSelectiveTone_throws<Variant>(input, inROI, exposure, forwardOutputLUT, masks,
-                                                              applyData, luminance);
+  const auto computeLuminance = [&](const Rect& rect, ORVImage& luminance) {
+    ComputeLuminanceWithoutLocalSelectiveTone_throws<Variant>(input, rect, exposure, forwardOutputLUT, masks, applyData,
+                                                              luminance);
   };
   const auto applyGain = [&](const ORVImage& filtered) {
     ComputeGainAndApplyToImage_throws<Variant>(input, filtered, outROI, exposure, masks, applyData, backwardInputLUT,
