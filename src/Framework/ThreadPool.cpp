@@ -1,5 +1,7 @@
 #include "OrvFramework/ThreadPool.h"
 
+#include <unistd.h>
+
 #include <exception>
 #include <optional>
 #include <utility>
@@ -14,13 +16,19 @@ namespace {
 
 std::mutex executionMutex;
 std::optional<ThreadPool*> executionPool;
+std::optional<ThreadPool*> ownPool;  // the last one that was made here
+int ownProcess = 0;                  // and the process that made it
 
 }  // namespace
 
 ThreadPool* ThreadPool::ExecutionThreadPool() {
   const std::lock_guard lock(executionMutex);
   // Never deleted: when a process ends, Windows stops its threads before a library could join them.
-  if (!executionPool) executionPool = new ThreadPool(static_cast<int>(std::thread::hardware_concurrency()));
+  // A forked process has none of its threads, and needs a new one.
+  if (executionPool == ownPool && ownProcess != getpid()) {
+    executionPool = ownPool = new ThreadPool(static_cast<int>(std::thread::hardware_concurrency()));
+    ownProcess = getpid();
+  }
   return *executionPool;
 }
 

@@ -5,6 +5,11 @@
 #include <array>
 #include <atomic>
 #include <climits>
+#include <future>
+#ifndef _WIN32
+#include <sys/wait.h>
+#include <unistd.h>
+#endif
 
 namespace Orv {
 namespace {
@@ -32,6 +37,25 @@ TEST(ThreadPool, TheProcessHasOneUntilToldOtherwise) {
   EXPECT_FALSE(ThreadPool::ExecutionThreadPool());
   ThreadPool::SetExecutionThreadPool(own);
 }
+
+#ifndef _WIN32
+TEST(ThreadPool, WorksInAForkedProcess) {
+  ThreadPool::ExecutionThreadPool();
+  const int child = fork();
+  if (child == 0) {
+    alarm(20);  // ends it where nothing runs
+    std::promise<void> ran;
+    std::list<std::unique_ptr<Runnable>> batch;
+    batch.push_back(std::make_unique<RunnableFunction>([&ran] { ran.set_value(); }));
+    ThreadPool::ExecutionThreadPool()->Add(std::move(batch), INT_MAX);
+    ran.get_future().wait();
+    _exit(0);
+  }
+  int status = -1;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
+}
+#endif
 
 }  // namespace
 }  // namespace Orv
