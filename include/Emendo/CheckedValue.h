@@ -3,6 +3,7 @@
 #include <boost/hana/fwd/set.hpp>
 #include <boost/hana/integral_constant.hpp>
 #include <boost/type_index/ctti_type_index.hpp>
+#include <locale>
 #include <sstream>
 #include <stdexcept>
 #include <type_traits>
@@ -21,6 +22,7 @@ class ElemInSetT_throws<T, boost::hana::set<Members...>> {
     const bool isMember = ((value == Members::value) || ...);
     if (isMember) return;
     std::ostringstream text;
+    text.imbue(std::locale::classic());  // no separators of thousands, whatever the host has set
     text << boost::typeindex::ctti_type_index::type_id<ElemInSetT_throws>().pretty_name()
          << "::ElemInSetT_throws : " << std::boolalpha << value << " not in range.";
     throw std::runtime_error(text.str());

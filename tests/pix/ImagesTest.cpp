@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <locale>
+
+#include "Emendo/CheckedValue.h"
 #include "Images.h"
 #include "OrvFramework/PixelData.h"
 #include "pix/PixPlane.h"
@@ -46,6 +49,20 @@ TEST(Images, RefuseMemoryThatCantBeAddressed) {
   EXPECT_NE(open(samples.data(), 70, 17), "none");
   EXPECT_NE(open(nullptr, 72, 17), "none");
   EXPECT_EQ(open(nullptr, 0, 0), "none");
+}
+
+// The host may have set one that writes 6000 as 6.000.
+TEST(Images, AreRefusedInTheSameWordsInEveryLocale) {
+  struct Grouped : std::numpunct<char> {
+    std::string do_grouping() const override { return "\3"; }
+  };
+  const std::locale before = std::locale::global(std::locale(std::locale::classic(), new Grouped));
+  const ORVImage image = MakeColour({0, 0, 2, 2});
+  const std::string rect = Failure([&] { Planes<const std::int16_t>(image, {0, 0, 6000, 4000}); });
+  const std::string number = Failure([] { Orv::TypeSafe::CheckedInt<1>(6000); });
+  std::locale::global(before);
+  EXPECT_TRUE(rect.ends_with("Rect=(0, 0, 6000, 4000) is not included in valid rect=(0, 0, 2, 2).")) << rect;
+  EXPECT_TRUE(number.ends_with(" : 6000 not in range.")) << number;
 }
 
 }  // namespace
