@@ -67,7 +67,7 @@ class SpareMemory {
     return std::calloc(size, 1);
   }
   void Give(void* memory, std::size_t size) {
-    if (!memory || size < kLarge) return std::free(memory);
+    if (!memory || size < kLarge || size > kMost) return std::free(memory);
     const std::lock_guard lock(mutex_);
     blocks_[count_++] = {memory, size};
     total_ += size;

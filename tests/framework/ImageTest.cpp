@@ -122,6 +122,17 @@ TEST(Image, MakesRoomForTheNextOne) {
   EXPECT_TRUE(ORVImage_Create(&image, 8000, 7000, kSampleType16s, kSampleLayoutY));
 }
 
+// ... and larger pictures than that leave it alone.
+TEST(Image, TakesOverMemoryAfterAHugeOne) {
+  ORVImage image;
+  for (const int width : {6000, 20000}) {
+    ASSERT_TRUE(ORVImage_Create(&image, width, 8000, kSampleType16s, kSampleLayoutY));
+    image = {};
+  }
+  const EndOfMemory end;
+  EXPECT_TRUE(ORVImage_Create(&image, 6000, 8000, kSampleType16s, kSampleLayoutY));
+}
+
 TEST(Image, DescribesItsLayout) {
   struct Case {
     int layout;
