@@ -57,7 +57,7 @@ TiledTest::TiledTest(const std::string& name, Orv::SampleType inputType, Orv::Sa
         }
       ForEachSample(tiled, [&]<class T>(const T& sample, int x, int y, int channel) {
         const T& expected = At<T>(whole, x, y, channel);
-        if (std::memcmp(&sample, &expected, sizeof(T)) != 0 && !testing::Test::HasFailure())
+        if (std::memcmp(&sample, &expected, sizeof(T)) != 0)
           ADD_FAILURE() << "at " << x << " " << y << ", channel " << channel << ": " << +expected << ", but " << +sample
                         << " in tiles of " << size.GetWidth() << " x " << size.GetHeight();
       });
