@@ -25,11 +25,12 @@
 // Red, green and blue side by side. The framework has no name for this layout.
 inline constexpr Orv::SampleLayout kInterleavedRGB{9};
 
-// An image of the rect's size, whose pixels have the rect's coordinates. It has memory for them alone.
+// An image with memory for these pixels alone. The picture that they are of begins at the origin and ends with them:
+// for a part of a larger one, call ORVImage_Create with the picture's size.
 inline ORVImage MakeImage(const Orv::Rect& validRect, Orv::SampleType type, Orv::SampleLayout layout) {
+  const Orv::Size size(std::max(validRect.GetRight() + 1, 0), std::max(validRect.GetBottom() + 1, 0));
   ORVImageLocal image;
-  if (!ORVImage_Create(&image, validRect.GetSize(), type, layout, &validRect))
-    throw std::runtime_error("No memory for an image");
+  if (!ORVImage_Create(&image, size, type, layout, &validRect)) throw std::runtime_error("No memory for an image");
   return image;
 }
 inline ORVImage MakeGrey(const Orv::Rect& validRect, Orv::SampleType type = Orv::kSampleType16s) {

@@ -70,8 +70,8 @@ TEST_F(AdobeColorPart1, AppliesGainsByPlaceAndColor) {
   for (int y = 3; y < 8; ++y)
     for (int x = 0; x < 33; ++x) {
       const auto color = Color(x, y);
-      const float row = std::clamp((float(y) / 9 - 0.5f) / 0.25f, 0.f, 2.f),
-                  column = std::clamp(float(x) / 37, 0.f, 1.f);
+      const float row = std::clamp((float(y) / float(in.GetHeight()) - 0.5f) / 0.25f, 0.f, 2.f),
+                  column = std::clamp(float(x) / float(in.GetWidth()), 0.f, 1.f);
       const auto [least, most] = std::ranges::minmax(color);
       const float value = 0.1f * color[0] + 0.4f * color[1] + 0.2f * color[2] + 0.1f * least + 0.2f * most;
       const float level = std::clamp(1.25f * value / 32767, 0.f, 1.f);

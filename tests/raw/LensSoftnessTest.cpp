@@ -63,6 +63,15 @@ TEST(ExtractGreenChannel, EstimatesGreenAlongEdges) {
               "inputImage.GetClippedSubBuffer(&inputValidROI, imageROI) ; condition failed.");
 }
 
+TEST(ExtractGreenChannel, TakesPartsOfPictures) {
+  const auto code = [](int x, int y) { return (x * 7919 + y * 6007) % 32900; };
+  const auto expected = ExtractGreenChannel<2>(Codes(40, 30, code), {0, 0, 40, 30}, 0, Orv::kBayerGRBG);
+  ORVImage part = MakeGrey({100, 33, 40, 30});
+  Fill(part, [&](int x, int y, int) { return code(x - 100, y - 33); });
+  const auto green = ExtractGreenChannel<2>(part, part.GetValidRect(), 0, Orv::kBayerRGGB);
+  ForEachSample(*green, [&](auto value, int x, int y, int) { ASSERT_EQ(value, At<short>(*expected, x, y)) << x; });
+}
+
 TEST(CompensateIllumination, DividesByThePlaneThroughTheLightPixels) {
   const auto light = [](int x, int y) { return 10000 + 100 * (x - 20) - 50 * (y - 15); };
   const ORVImage image = Codes(41, 31, [&](int x, int y) { return (x + y) % 3 ? light(x, y) : 10; });
