@@ -55,9 +55,9 @@ void CutOut(const ORVImage& input, const ORVImage& mask, ORVImage& output) {
 constexpr Orv::Size kSmall(256, 171);
 
 void CutOutCoarsely(const ORVImage& input, ORVImage& output) {
-  ORVImage mask = MakeGrey(input.GetValidRect(), Orv::kSampleType32f);
-  Orv::SemanticMasks::RescaleAndMaybeBinarizeMask<2>(MakeCoarseMask(kSmall), Orv::SemanticMasks::DoBinarization::Yes,
-                                                     mask);
+  ORVImage mask = MakeGrey(input.GetValidRect(), Orv::kSampleType32f), coarse = MakeCoarseMask(kSmall);
+  ForEachSample(coarse, [](float& value, int, int, int) { value -= 0.5f; });  // above 0 inside, as in a heat map
+  Orv::SemanticMasks::RescaleAndMaybeBinarizeMask<2>(coarse, Orv::SemanticMasks::DoBinarization::Yes, mask);
   CutOut(input, mask, output);
 }
 
