@@ -9,6 +9,7 @@
 #include "Emendo/ToneCurve.h"
 #include "Emendo/WhiteBalanceRAW.h"
 #include "Host.h"
+#include "OrvFramework/PixelData.h"
 
 // Corrections that take several calls, for you to copy: they expose pictures, balance the white of raw ones, and
 // develop these. All work in tiles, on all cores, and in place.
@@ -81,88 +82,99 @@ inline void Expose(const ORVImage& input, const Exposure& exposure, ORVImage& ou
 //   const float stops = BalanceWhite(raw, 4095 - black, {2, 1, 1.6f}, balanced);
 //   Develop(balanced, fromSensor, {.stops = stops}, picture);
 
-// The hue of each cell's lights, without clipped pixels, and without dark ones, which have hues of their own. Clipped
-// lights get the hue around them or white, like clouds in the sky: whichever fits their other channels better.
+// A colour of the sensor, of which only the ratios of red, green and blue matter.
+using SensorColour = std::array<double, 3>;
+
+// A square cell of a picture: the sums of its lights, and the hue that they had before the sensor clipped some.
+struct HueCell {
+  int column, row;
+  SensorColour unclipped{}, clipped{}, hue{};
+};
+
+inline void AddLights(const ORVImage& raw, const Orv::Rect& part, int white, HueCell& cell) {
+  const int clipped = white * 98 / 100;  // to make colours of a mosaic leaves some of them a little darker
+  for (int y = part.GetTop(); y <= part.GetBottom(); ++y) {
+    const std::array row{Row<short>(raw, y, 0), Row<short>(raw, y, 1), Row<short>(raw, y, 2)};
+    for (int x = part.GetLeft(); x <= part.GetRight(); ++x) {
+      const int brightest = std::max({row[0][x], row[1][x], row[2][x]});
+      if (brightest < white / 4) continue;  // dark things have hues of their own
+      SensorColour& sum = brightest < clipped ? cell.unclipped : cell.clipped;
+      for (std::size_t i = 0; i < 3; ++i) sum[i] += std::max<int>(row[i][x], 1);  // noise goes below black
+    }
+  }
+  if (cell.unclipped[0] + cell.clipped[0] == 0) cell.clipped = {1, 1, 1};  // without lights, any hue fits
+}
+
+// Clipped lights were white, like clouds, or had the hue of other lights in the picture. This is a mean of all these
+// hues, in which those count most that are near and fit the channels that are left.
+inline SensorColour GuessHue(const HueCell& cell, const std::vector<HueCell>& cells, const SensorColour& neutral) {
+  SensorColour light = cell.clipped, mean{};
+  for (double& channel : light) channel /= std::ranges::max(cell.clipped);
+  const auto add = [&](const SensorColour& hue, int squaredDistance) {
+    // As bright as the light in every channel, a hue is brighter in some. Where the light is near 1, it may have been
+    // clipped, so that is no misfit.
+    const double brightness = std::max({light[0] / hue[0], light[1] / hue[1], light[2] / hue[2]});
+    double misfit = 0.01;  // at least, so that no hue counts alone
+    for (std::size_t i = 0; i < 3; ++i) misfit += (brightness * hue[i] - light[i]) * (1 - light[i]);
+    const double weight = std::pow(misfit * misfit * squaredDistance, -3);
+    for (std::size_t i = 0; i < 3; ++i) mean[i] += weight * std::lerp(light[i], brightness * hue[i], light[i]);
+  };
+  add(neutral, 2);  // white counts like the next cell
+  for (const HueCell& other : cells) {
+    const int x = other.column - cell.column, y = other.row - cell.row;
+    if (other.unclipped[0] > 0) add(other.unclipped, 1 + x * x + y * y);
+  }
+  return mean;
+}
+
+// The hues of a picture's lights, from its corner on, in some 4000 cells: few enough to compare each with all.
 inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int white,
                                                        const std::array<float, 3>& scales) {
   CheckPicture(raw);
-  constexpr int kCell = 16;
-  const Orv::Rect valid = raw.GetValidRect();  // at least a cell, also if it ends before the origin
-  const Orv::Rect all(0, 0, std::max(valid.GetRight(), 0) + 1, std::max(valid.GetBottom(), 0) + 1);
-  const int columns = (all.GetWidth() + kCell - 1) / kCell, rows = (all.GetHeight() + kCell - 1) / kCell;
-  const int clipped = white * 98 / 100;  // to make colours of a mosaic leaves some of them a little darker
-  using Colour = std::array<double, 3>;
-  // A trace of white, for cells that no other light reaches. Of all these colours, only the ratios matter.
-  const Colour neutral{1e-300 / scales[0], 1e-300 / scales[1], 1e-300 / scales[2]};
-  std::vector<Colour> hues(std::size_t(columns * rows)), clippedLights = hues;
-  const auto measure = [&](const Orv::Rect& cell) {
-    const Orv::Rect part = cell.GetIntersection(valid);
-    Colour hue = neutral, clippedLight{};
-    for (int y = part.GetTop(); y <= part.GetBottom(); ++y) {
-      const std::array row{Row<short>(raw, y, 0), Row<short>(raw, y, 1), Row<short>(raw, y, 2)};
-      for (int x = part.GetLeft(); x <= part.GetRight(); ++x) {
-        const int brightest = std::max({row[0][x], row[1][x], row[2][x]});
-        if (brightest < white / 4) continue;
-        Colour& sum = brightest < clipped ? hue : clippedLight;
-        for (std::size_t i = 0; i < 3; ++i) sum[i] += std::max<int>(row[i][x], 1);  // noise goes below black
-      }
-    }
-    const auto index = std::size_t(cell.GetTop() / kCell * columns + cell.GetLeft() / kCell);
-    hues[index] = hue;
-    clippedLights[index] = clippedLight;
+  const Orv::Rect all = raw.GetValidRect();
+  const int side = 1 + int(std::sqrt(double(all.GetWidth()) * all.GetHeight() / 4000));
+  const int columns = (all.GetWidth() + side - 1) / side, rows = (all.GetHeight() + side - 1) / side;
+  std::vector<HueCell> cells;
+  for (int row = 0; row < rows; ++row)
+    for (int column = 0; column < columns; ++column) cells.push_back({column, row});
+  const auto forEachCell = [&](const auto& function) {
+    ForEachTile({0, 0, columns * rows, 1}, [&](const Orv::Rect& k) { function(cells[std::size_t(k.GetLeft())]); }, 1);
   };
-  ForEachTile(all, measure, kCell);
-
-  // A tenth of each cell's light reaches the next one, so the nearest count most.
-  const auto runOn = [&](int from, int to) {
-    for (std::size_t i = 0; i < 3; ++i) hues[std::size_t(to)][i] += 0.1 * hues[std::size_t(from)][i];
-  };
-  for (int k = 0; k < columns * rows; ++k) {  // to the right and down
-    if (k % columns > 0) runOn(k - 1, k);
-    if (k >= columns) runOn(k - columns, k);
-  }
-  for (int k = columns * rows - 1; k >= 0; --k) {  // and back
-    if (k % columns > 0) runOn(k, k - 1);
-    if (k >= columns) runOn(k, k - columns);
-  }
-
-  for (std::size_t k = 0; k < hues.size(); ++k) {
-    Colour light = clippedLights[k], likely{};
-    const double highest = std::ranges::max(light);
-    if (highest == 0) continue;  // nothing is clipped
-    for (double& channel : light) channel /= highest;
-    for (const Colour& hue : {hues[k], neutral}) {
-      // A hue that doesn't fit is too bright in some channels when it is bright enough in all. Clipped ones, which are
-      // near 1, may well have been so.
-      const double brightness = std::max({light[0] / hue[0], light[1] / hue[1], light[2] / hue[2]});
-      double excess = 0.003;
-      for (std::size_t i = 0; i < 3; ++i) excess += (brightness * hue[i] - light[i]) * (1 - light[i]);
-      for (std::size_t i = 0; i < 3; ++i) likely[i] += brightness * hue[i] / (excess * excess);
-    }
-    hues[k] = likely;
-  }
+  forEachCell([&](HueCell& cell) {
+    const Orv::Rect part(all.GetLeft() + side * cell.column, all.GetTop() + side * cell.row, side, side);
+    AddLights(raw, part.GetIntersection(all), white, cell);
+  });
+  const SensorColour neutral{1 / scales[0], 1 / scales[1], 1 / scales[2]};
+  forEachCell([&](HueCell& cell) { cell.hue = cell.clipped[0] > 0 ? GuessHue(cell, cells, neutral) : cell.unclipped; });
   const auto table = [&](std::size_t channel) {
     return MakeTable<float>(columns * rows, [&](int k) {
-      const Colour& hue = hues[std::size_t(k)];
-      return 32767 * hue[channel] / std::ranges::max(hue);
+      const SensorColour& hue = cells[std::size_t(k)].hue;
+      // Beside a channel with hardly any light, the others would become far too bright.
+      return 32767 * std::max(hue[channel] / std::ranges::max(hue), 0.05);
     });
   };
-  return {kCell, {columns, rows}, table(0), table(1), table(2)};
+  return {side, {columns, rows}, table(0), table(1), table(2)};
 }
 
 // Multiplies red, green and blue by their scales, and recovers lights that the sensor has clipped at `white`, which
 // becomes 32767. To leave room for them, the result is darker: by so many stops as the function returns.
 inline float BalanceWhite(const ORVImage& raw, int white, std::array<float, 3> scales, ORVImage& output) {
   using namespace Orv::WhiteBalanceRAW;
+  // Hues are known from the origin on alone, so it becomes the picture's corner.
+  const auto moveToOrigin = [part = raw.GetValidRect()](ORVImage image) {
+    return Orv::WrapPixelDataInORVImage(*image.GetSubPixelData(part));
+  };
+  const ORVImage input = moveToOrigin(raw);
+  ORVImage balanced = moveToOrigin(output);
   const float highest = std::ranges::max(scales), inputScale = 32767 / float(white);
   for (float& scale : scales) scale /= highest;
-  const HueMapParameters hues = FindHues(raw, white, scales);
+  const HueMapParameters hues = FindHues(input, white, scales);
   HlrLUTParameters falling{{}, 100};  // to 0 at a distance of 1.5 cells, or the cells show
   for (int i = 0; i < 150; ++i) falling.table.push_back(1 - float(i) / 150);
-  ForEachTile(raw.GetValidRect(), [&](const Orv::Rect& tile) {
-    RecoverHighlightsAndApplyWBScales_LinearRGB_throws<2>(raw, 0, tile, scales[0], scales[1], scales[2], 32767, true,
+  ForEachTile(input.GetValidRect(), [&](const Orv::Rect& tile) {
+    RecoverHighlightsAndApplyWBScales_LinearRGB_throws<2>(input, 0, tile, scales[0], scales[1], scales[2], 32767, true,
                                                           hues, falling, falling, falling, nullptr, true,
-                                                          {inputScale, inputScale, inputScale}, output);
+                                                          {inputScale, inputScale, inputScale}, balanced);
   });
   return std::log2(highest);
 }

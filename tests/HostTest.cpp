@@ -99,9 +99,10 @@ TEST(Host, WhiteBalanceRecoversClippedLights) {
 
 TEST(Host, WhiteBalanceTakesPicturesBeforeTheOrigin) {
   ORVImage picture = MakeColour({-100, 20, 9, 3});
-  Fill(picture, [](int, int, int) { return 9000; });
-  BalanceWhite(picture, 32767, {1, 1, 1}, picture);
-  ForEachSample(picture, [](int code, int, int, int) { EXPECT_EQ(code, 9000); });
+  Fill(picture, [](int, int, int channel) { return std::array{24000, 32767, 30000}[channel]; });  // a clipped white
+  EXPECT_EQ(FindHues(picture, 32767, {2, 1, 1.6f}).lutG.BufferAs<float>()[0], 32767);
+  BalanceWhite(picture, 32767, {2, 1, 1.6f}, picture);
+  ForEachSample(picture, [](int code, int, int, int) { EXPECT_NEAR(code, 24000, 100); });
 }
 
 // Inside a wide light, only its edges and the other channels tell what the clipped one would be.
@@ -120,8 +121,21 @@ TEST(Host, ClippedLightsKeepTheirHue) {
     const float brightness = 1.4f * float(x) / 240;
     return std::array{brightness, brightness, 0.4f * brightness};
   });
+  expectGreenLikeRed([](int x) { return std::array{float(x) / 240, float(x) / 240, 0.f}; });
   constexpr std::array kCloud{1.4f, 1.4f, 1.4f}, kSky{0.22f, 0.42f, 0.85f};
   expectGreenLikeRed([=](int x) { return x < 60 ? kSky : kCloud; });
+}
+
+// There the nearest light has another hue. Also in a panorama.
+TEST(Host, ClippedSkiesAreBlueBehindBranches) {
+  constexpr std::array<float, 3> kScales{2, 1, 1.6f}, kSky{0.22f, 0.42f, 0.85f};
+  ORVImage raw = MakeColour({0, 0, 2400, 40}), balanced = MakeColour(raw.GetValidRect());
+  Fill(raw, [&](int x, int, int i) {
+    const float light = x < 600 ? kSky[i] : x < 900 ? 0.5f : 3 * kSky[i];
+    return 32767 * std::min(light / kScales[i], 1.f);
+  });
+  BalanceWhite(raw, 32767, kScales, balanced);
+  for (int x = 1000; x < 2400; ++x) EXPECT_NEAR(At<short>(balanced, x, 20, 1), 32767 * 3 * kSky[1] / 2, 3500);
 }
 
 TEST(Host, EachPixelLiesInOneTile) {
