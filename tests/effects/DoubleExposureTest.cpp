@@ -74,7 +74,14 @@ TEST(DoubleExposure, KeepsCodesAtTheirEnds) {
   EXPECT_EQ(Expose({0, 1, 65535}, {0, 0, 0}, 1.6f, 0, kNormal), (Color{0, 0, 65535}));
   EXPECT_EQ(Expose({0, 900, 65535}, {0, 900, 65535}, -1, 0.5f, kNormal), (Color{}));  // no light at all
   // So bright a source makes white of all but black.
-  EXPECT_EQ(Expose({0, 900, 65535}, {65535, 65535, 65535}, 57, 0.5f, kRelighten), (Color{0, 63481, 63481}));
+  for (const Orv::BlendingMode mode : {kRelighten, kColorDodge})
+    EXPECT_EQ(Expose({0, 900, 65535}, {65535, 65535, 65535}, 57, 0.5f, mode), (Color{0, 63481, 63481})) << mode;
+  for (const Orv::BlendingMode mode : {kScreen, kScreen2, kOverlay, kHardLight, kSoftLight})
+    EXPECT_GE(Expose({65535, 65535, 65535}, {65535, 65535, 65535}, 2, 0.5f, mode), (Color{63481, 63481, 63481}))
+        << mode;
+  // So bright a backdrop stays white under black, but no brighter, or it would outshine the second picture to the last.
+  EXPECT_EQ(Expose({50000, 65535, 65535}, {}, 1.2f, 0.5f, kColorBurn), (Color{0, 63481, 63481}));
+  EXPECT_LT(Expose({65535, 65535, 65535}, {}, 1.2f, 0.9f, kColorBurn), (Color{32768, 32768, 32768}));
   EXPECT_EQ(Expose({9, 9, 9}, {9, 9, 9}, std::nanf(""), 0.5f, kNormal), (Color{65535, 65535, 65535}));
 }
 

@@ -18,7 +18,8 @@ F16 BlendChannel(const F16& b, const F16& s) {
   using enum BlendingMode;
   if constexpr (mode == kNormal) return s;
   if constexpr (mode == kMultiply) return b * s;
-  if constexpr (mode == kScreen) return 1.f - (1.f - b) * (1.f - s);
+  if constexpr (mode == kScreen)  // two lights beyond white would darken each other
+    return Select(Min(b, s) > 1.f, F16(1.f), 1.f - (1.f - b) * (1.f - s));
   if constexpr (mode == kScreen2) return BlendChannel<kScreen>(b, BlendChannel<kScreen>(s, s));
   if constexpr (mode == kDarken) return Min(b, s);
   if constexpr (mode == kLighten) return Max(b, s);
@@ -28,15 +29,15 @@ F16 BlendChannel(const F16& b, const F16& s) {
   if constexpr (mode == kHardLight)
     return Select(s <= 0.5f, BlendChannel<kMultiply>(b, s * 2.f), BlendChannel<kScreen>(b, s * 2.f - 1.f));
   if constexpr (mode == kColorBurn)
-    return Select(b == 1.f, F16(1.f), Select(s == 0.f, F16(0.f), 1.f - Min(1.f, (1.f - b) / s)));
+    return Select(b >= 1.f, F16(1.f), Select(s == 0.f, F16(0.f), 1.f - Min(1.f, (1.f - b) / s)));
   if constexpr (mode == kColorDodge)
-    return Select(b == 0.f, F16(0.f), Select(s == 1.f, F16(1.f), Min(1.f, b / (1.f - s))));
+    return Select(b == 0.f, F16(0.f), Select(s >= 1.f, F16(1.f), Min(1.f, b / (1.f - s))));
   if constexpr (mode == kSoftLight) {
     const F16 change = s * 2.f - 1.f, darkened = change * b * (1.f - b);
     const auto isDarker = change < 0.f;
     if (All(isDarker)) return darkened + b;
-    // A square root, but not as steep near black.
-    const F16 root = Select(b <= 0.25f, ((b * 16.f - 12.f) * b + 4.f) * b, Sqrt(b));
+    // A square root, but not as steep near black, and never darker.
+    const F16 root = Select(b <= 0.25f, ((b * 16.f - 12.f) * b + 4.f) * b, Max(Sqrt(b), b));
     return Select(isDarker, darkened, change * (root - b)) + b;
   }
   if constexpr (mode == kRelighten) {
