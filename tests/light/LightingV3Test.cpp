@@ -311,7 +311,7 @@ TEST(Lighting, TreatsLargePicturesLikeSmallOnes) {
     Host host;
     host.data.photographicExposure = isPhotographic;
     host.data.inverseBodyTCLUT = dark;
-    if (!isPhotographic) host.AddMask(1);  // then there is no table for all pixels
+    if (!isPhotographic) host.AddMask(1);  // the table is for the pixels around it
     ORVImage luminances[] = {MakeGrey(all), MakeGrey(all)}, outputs[] = {MakeColour(all), MakeColour(all)};
     const auto correct = [&](const Rect& rect, int i) {
       LightingV3::ComputeLuminanceWithoutLocalSelectiveTone_throws<2>(picture, rect, 1.5f, dark, host.masks, host.data,

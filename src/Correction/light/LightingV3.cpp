@@ -35,14 +35,19 @@ CodeRange FindSums(const std::array<float, 3>& weights, const Picture& picture) 
   return {Pix::ToSample<std::int16_t>(low), Pix::ToSample<std::int16_t>(high)};
 }
 
-// Without masks a function of the exposure depends on the code alone, so that a table can take its place.
+// Where masks add nothing, a function of the exposure depends on the code alone, so that a table can take its place.
 template <class Find, class Function, class Run>
 void RunWithTable(const Exposure& exposure, const Rect& rect, const Find& findCodes, const Function& function,
                   const Run& run) {
-  if (exposure.HasMasks())
-    run(function);
-  else
-    RunWithTables(rect, findCodes(), run, function);
+  const auto findGlobal = [&, global = exposure.WithoutMasks()](const F16& code, const auto& at) {
+    return function(global, code, at);
+  };
+  const auto runWithGlobal = [&](const auto& readGlobal) {
+    run([&](const F16& code, const auto& at) {
+      return exposure.IsGlobal(at) ? readGlobal(code, at) : function(exposure, code, at);
+    });
+  };
+  RunWithTables(rect, findCodes(), runWithGlobal, findGlobal);
 }
 
 }  // namespace
@@ -67,14 +72,14 @@ void ComputeLuminanceWithoutLocalSelectiveTone_throws(const ORVImage& input, con
   const auto source = Pix::Planes<const std::int16_t>(input, rect);
   const auto destination = Pix::Grey<std::int16_t>(output, rect);
   const int* const codes = GetEntries<int>(applyData.composedLuminanceLUT, kCodes);
-  const Exposure exposed(exposure, masks, applyData);
+  const Exposure withMasks(exposure, masks, applyData);
   const FloatTable forwardOutput(forwardOutputLUT);
 
-  const auto expose = [&](const F16& luminance, const auto& at) {
+  const auto expose = [&](const Exposure& exposed, const F16& luminance, const auto& at) {
     return forwardOutput(exposed.Apply(Pix::Convert<float>(LookUp(codes, luminance)), at));
   };
   const auto findSums = [&] { return FindSums(applyData.luminanceWeights, *source); };
-  RunWithTable(exposed, rect, findSums, expose, [&](const auto& exposedLuminance) {
+  RunWithTable(withMasks, rect, findSums, expose, [&](const auto& exposedLuminance) {
     const auto graph =
         Pix::Kernel<F16>(source, [exposedLuminance, weights = applyData.luminanceWeights](const auto& at) {
           return exposedLuminance(WeightedSum(weights, at()), at);
@@ -108,19 +113,19 @@ void ComputeGainAndApplyToImage_throws(const ORVImage& input, const ORVImage& fi
   const auto smoothed = Pix::Grey<const std::int16_t>(filtered, rect);
   const auto destination = Pix::Planes<std::int16_t>(output, rect);
 
-  const Exposure exposed(exposure, masks, applyData);
+  const Exposure withMasks(exposure, masks, applyData);
   const FloatTable backwardInput(backwardInputLUT), inverseAutoLighting(inverseAutoLightingLUT),
       inverseBody(applyData.inverseBodyTCLUT);
   const auto inverseFakeISOGain = ReadIfThere(applyData.inverseFakeISOGainLUT);
   const auto contrast = ContrastTables::Of(applyData);
 
-  const auto findGain = [&](const F16& luminance, const auto& at) {
+  const auto findGain = [&](const Exposure& exposed, const F16& luminance, const auto& at) {
     F16 original = inverseBody(inverseAutoLighting(exposed.Remove(backwardInput(luminance), at)));
     if (inverseFakeISOGain) original = (*inverseFakeISOGain)(original);
     return FindGain(original, inverseBody(luminance));
   };
   const auto findCodes = [&] { return FindCodes(smoothed->GetPlane()); };
-  RunWithTable(exposed, rect, findCodes, findGain, [&](const auto& gainAt) {
+  RunWithTable(withMasks, rect, findCodes, findGain, [&](const auto& gainAt) {
     const auto graph = Pix::Kernel<F16>(Pix::Zip(source, smoothed), [gainAt, contrast](const auto& at) {
       const auto [color, luminance] = at();
       const F16 gain = gainAt(luminance, at);

@@ -83,7 +83,16 @@ class Exposure {
       tables_.emplace(FloatTable(data.inverseBodyTCLUT), FloatTable(data.bodyTCLUT), ContrastTables::Of(data));
   }
 
-  bool HasMasks() const { return !masks_.empty(); }
+  Exposure WithoutMasks() const {
+    Exposure global = *this;
+    global.masks_.clear();
+    return global;
+  }
+  // Whether the masks add nothing to these pixels.
+  template <class At>
+  bool IsGlobal(const At& at) const {
+    return All(AddLocal(exposure_, masks_, at) == exposure_);
+  }
 
   // The code of a pixel after the exposure ...
   template <class At>
