@@ -113,7 +113,8 @@ TEST(HSL, ReadsCurvesAtTheHueBeforeOrAfter) {
 
 TEST(HSL, AppliesAllThatAMaskHas) {
   const HSLLocalParams params{0, -0.25f, Flat(90, -0.25f, 0), true};
-  const Settings settings{.masks = {{MakeMask(0.5f), params}, {MakeMask(0.5f), {0, -0.25f, {}, false}}}};
+  const auto some = MakeMask(kAll, 0, [](int x, int) { return x % 5 == 1 ? 0.5f : 0; });  // no neighbours
+  const Settings settings{.masks = {{some, params}, {MakeMask(0.5f), {0, -0.25f, {}, false}}}};
   const Settings same{.pair = {0, -0.375f}, .masks = MakeMasks(0.5f, 90)};
   EXPECT_EQ(Apply<std::uint8_t>(Order::kInTurn, settings, {200, 100, 50}),
             Apply<std::uint8_t>(Order::kInTurn, same, {200, 100, 50}));

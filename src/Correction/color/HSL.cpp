@@ -103,7 +103,8 @@ struct ChangeInTurn : Settings {
       if (local.hueShift != 0) turn(local.hueShift);
       change.saturation += Weigh(weight, local.saturationShift);
       if (local.curves) {
-        const auto [shift, saturation, lightness] = (*local.curves)(change.hue);
+        const bool isOutside = All(weight == 0.f);  // as most of a picture is when a brush paints the mask
+        const auto [shift, saturation, lightness] = isOutside ? HueCurves::Values<F64>{} : (*local.curves)(change.hue);
         turn(shift);
         change.saturation += Weigh(weight, saturation);
         change.lightness += Weigh(weight, lightness);
