@@ -31,10 +31,12 @@ void DrawLine(const Point& a, const Point& b, float thickness, std::uint8_t labe
       squaredLength > std::numeric_limits<float>::epsilon() ? 1 / squaredLength : 0;  // a dot
   const float squaredRadius = thickness * thickness * 0.25f;
   const auto drawn = Pix::Kernel<Pix::F16>(Pix::Grey<const std::uint8_t>(mask, box), [=](const auto& at) {
+    const Pix::F16 labels = at();
+    if (All(labels == float(label))) return labels;  // most of the box, if the path has many points
     const Pix::F16 x = at.x() - a.x, y = at.y() - a.y;
     const Pix::F16 t = Clamp((x * dx + y * dy) * perSquaredLength, 0.f, 1.f);  // the nearest place between a and b
     const Pix::F16 distanceX = x - t * dx, distanceY = y - t * dy;
-    return Select(distanceX * distanceX + distanceY * distanceY <= squaredRadius, float(label), at());
+    return Select(distanceX * distanceX + distanceY * distanceY <= squaredRadius, float(label), labels);
   });
   Pix::ProcessRegion(drawn, Pix::Grey<std::uint8_t>(mask, box));
 }
