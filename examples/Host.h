@@ -25,8 +25,8 @@
 // Red, green and blue side by side. The framework has no name for this layout.
 inline constexpr Orv::SampleLayout kInterleavedRGB{9};
 
-// An image with memory for these pixels alone. The picture that they are of begins at the origin and ends with them:
-// for a part of a larger one, call ORVImage_Create with the picture's size.
+// An image with memory for `validRect` alone. The picture is taken to end with it: for a part of a larger one, call
+// ORVImage_Create with the picture's size.
 inline ORVImage MakeImage(const Orv::Rect& validRect, Orv::SampleType type, Orv::SampleLayout layout) {
   const Orv::Size size(std::max(validRect.GetRight() + 1, 0), std::max(validRect.GetBottom() + 1, 0));
   ORVImageLocal image;

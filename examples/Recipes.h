@@ -85,39 +85,40 @@ inline void Expose(const ORVImage& input, const Exposure& exposure, ORVImage& ou
 // A colour of the sensor, of which only the ratios of red, green and blue matter.
 using SensorColour = std::array<double, 3>;
 
-// A square cell of a picture: the sums of its lights, and the hue that they had before the sensor clipped some.
+// A square cell of a picture.
 struct HueCell {
   int column, row;
-  SensorColour unclipped{}, clipped{}, hue{};
+  SensorColour unclipped{}, clipped{};  // the sums of its lights
+  SensorColour hue{};                   // that they had before the sensor clipped some
 };
 
 inline void AddLights(const ORVImage& raw, const Orv::Rect& part, int white, HueCell& cell) {
-  const int clipped = white * 98 / 100;  // to make colours of a mosaic leaves some of them a little darker
+  const int lowestClipped = white * 98 / 100;  // some get a little darker when colours are made of the mosaic
   for (int y = part.GetTop(); y <= part.GetBottom(); ++y) {
     const std::array row{Row<short>(raw, y, 0), Row<short>(raw, y, 1), Row<short>(raw, y, 2)};
     for (int x = part.GetLeft(); x <= part.GetRight(); ++x) {
       const int brightest = std::max({row[0][x], row[1][x], row[2][x]});
       if (brightest < white / 4) continue;  // dark things have hues of their own
-      SensorColour& sum = brightest < clipped ? cell.unclipped : cell.clipped;
+      SensorColour& sum = brightest < lowestClipped ? cell.unclipped : cell.clipped;
       for (std::size_t i = 0; i < 3; ++i) sum[i] += std::max<int>(row[i][x], 1);  // noise goes below black
     }
   }
-  if (cell.unclipped[0] + cell.clipped[0] == 0) cell.clipped = {1, 1, 1};  // without lights, any hue fits
+  if (cell.unclipped[0] + cell.clipped[0] == 0) cell.clipped = {1, 1, 1};  // dark cells get the hues around
 }
 
-// Clipped lights were white, like clouds, or had the hue of other lights in the picture. This is a mean of all these
-// hues, in which those count most that are near and fit the channels that are left.
+// The hue of a cell's clipped lights. They were white, like clouds, or had the hue of other lights in the picture: this
+// is a mean of all these, in which those count most that are near and fit the channels that weren't clipped.
 inline SensorColour GuessHue(const HueCell& cell, const std::vector<HueCell>& cells, const SensorColour& neutral) {
   SensorColour light = cell.clipped, mean{};
-  for (double& channel : light) channel /= std::ranges::max(cell.clipped);
-  const auto add = [&](const SensorColour& hue, int squaredDistance) {
-    // As bright as the light in every channel, a hue is brighter in some. Where the light is near 1, it may have been
-    // clipped, so that is no misfit.
+  for (double& channel : light) channel /= std::ranges::max(cell.clipped);  // near 1 where it was clipped
+  const auto add = [&](SensorColour hue, int squaredDistance) {
+    // As bright as the light in every channel, a hue that doesn't fit is too bright in some that weren't clipped.
     const double brightness = std::max({light[0] / hue[0], light[1] / hue[1], light[2] / hue[2]});
+    for (double& channel : hue) channel *= brightness;
     double misfit = 0.01;  // at least, so that no hue counts alone
-    for (std::size_t i = 0; i < 3; ++i) misfit += (brightness * hue[i] - light[i]) * (1 - light[i]);
+    for (std::size_t i = 0; i < 3; ++i) misfit += (hue[i] - light[i]) * (1 - light[i]);
     const double weight = std::pow(misfit * misfit * squaredDistance, -3);
-    for (std::size_t i = 0; i < 3; ++i) mean[i] += weight * std::lerp(light[i], brightness * hue[i], light[i]);
+    for (std::size_t i = 0; i < 3; ++i) mean[i] += weight * std::lerp(light[i], hue[i], light[i]);
   };
   add(neutral, 2);  // white counts like the next cell
   for (const HueCell& other : cells) {
@@ -127,7 +128,7 @@ inline SensorColour GuessHue(const HueCell& cell, const std::vector<HueCell>& ce
   return mean;
 }
 
-// The hues of a picture's lights, from its corner on, in some 4000 cells: few enough to compare each with all.
+// The hues of a picture's lights, in some 4000 cells from its corner on: few enough to compare each with all.
 inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int white,
                                                        const std::array<float, 3>& scales) {
   CheckPicture(raw);
@@ -137,8 +138,9 @@ inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int 
   std::vector<HueCell> cells;
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < columns; ++column) cells.push_back({column, row});
-  const auto forEachCell = [&](const auto& function) {
-    ForEachTile({0, 0, columns * rows, 1}, [&](const Orv::Rect& k) { function(cells[std::size_t(k.GetLeft())]); }, 1);
+  const auto forEachCell = [&](const auto& function) {  // on all cores
+    const auto visit = [&](const Orv::Rect& index) { function(cells[std::size_t(index.GetLeft())]); };
+    ForEachTile({0, 0, columns * rows, 1}, visit, 1);
   };
   forEachCell([&](HueCell& cell) {
     const Orv::Rect part(all.GetLeft() + side * cell.column, all.GetTop() + side * cell.row, side, side);
@@ -160,7 +162,7 @@ inline Orv::WhiteBalanceRAW::HueMapParameters FindHues(const ORVImage& raw, int 
 // becomes 32767. To leave room for them, the result is darker: by so many stops as the function returns.
 inline float BalanceWhite(const ORVImage& raw, int white, std::array<float, 3> scales, ORVImage& output) {
   using namespace Orv::WhiteBalanceRAW;
-  // Hues are known from the origin on alone, so it becomes the picture's corner.
+  // The map of hues begins at the origin, so the picture has to begin there, too.
   const auto moveToOrigin = [part = raw.GetValidRect()](ORVImage image) {
     return Orv::WrapPixelDataInORVImage(*image.GetSubPixelData(part));
   };

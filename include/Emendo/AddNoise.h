@@ -23,9 +23,9 @@ struct LuminanceNoiseParams {
   float intensity;            // 0 adds nothing; where masks apply, theirs count
 };
 
-// More noise where a lens had lost light that was then made up for: it is multiplied by the curve at the pixel's green
-// and divided by the curve at `amplitude` * green / map. Where this divisor isn't above 0, it is multiplied by map /
-// `amplitude`, unless the map is 0 there.
+// More luminance noise where a lens had lost light that was then made up for: it is multiplied by the curve at the
+// pixel's green and divided by the curve at `amplitude` * green / map. Where this divisor isn't above 0, it is
+// multiplied by map / `amplitude`, unless the map is 0 there.
 struct VignettingAmplParams {
   const ORVImage* map;  // grey, 16-bit signed
   float amplitude;      // 4096 for maps of Vignetting.h

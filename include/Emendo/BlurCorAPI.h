@@ -6,7 +6,7 @@
 namespace Orv::BlurCorAPI {
 
 struct SharpnessParameters {
-  float radius;  // of the blur, 0 to 9 pixels; its sigma is sqrt(radius / 2)
+  float radius;  // 0 to 9 pixels; the blur's sigma is sqrt(radius / 2), so a preview of half the size takes a quarter
   float amount;  // 0 changes nothing, 1 doubles the contrast of detail, negative values soften
 };
 

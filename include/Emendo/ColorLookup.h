@@ -19,12 +19,12 @@ template <int Variant>
 void Apply3DLUT_throws(const ORVImage& input, const Rect& rect, const float* table, ORVImage& output);
 
 // Passes a range of cells of a rendering table (RGB in codes, encoded with gamma 2.2) through a table of colours in a
-// space of its own: `first` takes colours there, `second` back (ColorSpaceTransform.h makes both). The table has 1, 3
-// or 4 floats a cell, from 0 to 1, interpolated linearly along its axes or, with FeatureToggles::Key(26) switched on,
-// within tetrahedra. `amount` blends from the old colour at 0 to the new one at 1. The fourth float of a cell stays.
-// `shape` is the table's own. `startX` and `stopX` count floats, four a cell; the end is excluded. Both rendering
-// tables may be the same. Throws std::runtime_error, before anything is written, for a range that is empty, leaves a
-// table or cuts a cell, and for tables of another kind.
+// space of its own: `first` takes colours there, `second` back (ColorSpaceTransform.h makes both). The table has 1 (a
+// grey), 3 or 4 floats a cell, from 0 to 1, interpolated linearly along its axes or, with FeatureToggles::Key(26)
+// switched on, within tetrahedra. `amount` blends from the old colour at 0 to the new one at 1. The fourth float of a
+// cell stays. `shape` is the table's own. `startX` and `stopX` count floats, four a cell; the end is excluded. Both
+// rendering tables may be the same. Throws std::runtime_error, before anything is written, for a range that is empty,
+// leaves a table or cuts a cell, and for tables of another kind.
 template <int Variant>
 void ApplyColorLookup_throws(const RenderingLUT& renderingLUT, std::int64_t startX, std::int64_t stopX,
                              const ColorSpaceTransform::HomeMadeTransformData& first,

@@ -17,6 +17,10 @@
 // floats, red running fastest, interpolated linearly: the nodes 0 to 63 of an axis span the codes from 0 to white, and
 // negative codes count as 0. Node 64 is only a neighbour, but must be finite. The size of a table can't be checked.
 //
+// Colours that the screen or the file lacks show fewer bands if the table lets them go beyond black and white. Bytes
+// are clipped when they are written. Exported codes and floats are not: clip them before they go into a file, or
+// negative codes turn bright there.
+//
 // Only `rect` of an output is written. All throw std::runtime_error, before anything is written, for images of another
 // kind and a rectangle outside them.
 
@@ -45,7 +49,8 @@ void ExportCMYK_throws(const ORVImage& input, const Rect& rect, const float* lut
 // A byte of warnings for each pixel, as a grey 8-bit image. Red, green and blue set 0x01, 0x02 and 0x04 where they are
 // clipped in the shadows (codes up to 256), and 0x08, 0x10 and 0x20 in the highlights (from 32511 on). Colours that the
 // first table moves visibly set 0x80, and those that the second moves after that set 0x40. Each table holds codes,
-// leads to another colour space and back, and may be missing.
+// leads to another colour space and back, and may be missing. Make it with two transforms and clip the colours between
+// them, or they may all come back as they were.
 template <int Variant>
 void ComputeClippingAndOutOfGamutMap_throws(const ORVImage& input, const Rect& rect, const float* firstLut,
                                             const float* secondLut, ORVImage& map);
@@ -65,10 +70,10 @@ void ApplyClippingAndOutOfGamutOnImage_throws(const ORVImage& map, const Rect& r
 // Takes a range of cells of a rendering table (RGB in codes, encoded with gamma 2.2) to another colour space:
 // `ComputeHomeMadeConversionDataToProfile` makes `transformData` for it. For pictures in sRGB, node k of an axis starts
 // as 32767 * pow(Decode(k / 63.f), 1 / 2.2f), with `Decode` from examples/Recipes.h. Strong colours are drawn towards
-// their luminance: not at all with a strength of 0, and with 1 until all fit. The fourth float of a cell stays.
-// `startX` and `stopX` count floats, four a cell; the end is excluded. Both tables may be the same. Throws
-// std::runtime_error, before anything is written, for a range that is empty, leaves a table or cuts a cell, and for
-// tables of another kind.
+// their luminance: not at all with a strength of 0, and with 1 until all fit. Those at the edge of the gamut become
+// paler, too: pure red in sRGB becomes (249, 32, 32) of 255. The fourth float of a cell stays. `startX` and `stopX`
+// count floats, four a cell; the end is excluded. Both tables may be the same. Throws std::runtime_error, before
+// anything is written, for a range that is empty, leaves a table or cuts a cell, and for tables of another kind.
 template <int Variant>
 void ApplyHomeMadeColorSpaceTransform_throws(const RenderingLUT& renderingLUT, std::int64_t startX, std::int64_t stopX,
                                              const ColorSpaceTransform::HomeMadeTransformData& transformData,

@@ -95,7 +95,8 @@ struct ApplyRenderingLUTData {
   // to 1. HSV: any shape from 2 nodes an axis on, saturation running fastest, then hue from 0 to 360 degrees, then
   // value; the last node of saturation and of value is only a neighbour.
   const Lut3D::Storage& lut;
-  // Follow an HSV table. A single curve may have 256 entries: entry i is the output for i / 254, both from 0 to 1.
+  // Follow an HSV table that was made for as many curves: a single one keeps hues, three equal ones don't. A single one
+  // may have 256 entries: entry i is the output for i / 254, both from 0 to 1.
   const std::optional<OneOrThree<Lut>>& toneCurves;
   float mix;  // from 0, the colour as it was, to 1
 };
@@ -122,8 +123,8 @@ void ApplyRenderingLUTAndToneCurves_throws(const ORVImage& input, const Rect& re
 
 // How colourful a picture is in the space of a matrix, from 0 to 1: above 0.1 at least ten pixels leave its gamut. The
 // whole image must be valid. The first form reads the codes through a curve. The second one takes linear colours that
-// are brightened by some stops; its first result is there if `computeFirst` asks for it, the other one, which clips the
-// colours and applies another matrix, if there is one.
+// are brightened by some stops. Its first result, with `computeFirst`, is measured more strictly, and so higher. The
+// second one, with `secondMatrix`, is for colours that are clipped after the first matrix and then mixed by this one.
 template <int Variant>
 float EstimateColorIntent_JPEGWithColorFilter_throws(const ORVImage& image, const Lut& lut,
                                                      const Matrix33<float>& matrix);
@@ -139,11 +140,14 @@ std::tuple<std::optional<float>, std::optional<float>> EstimateColorIntent_Linea
 // and `stopX` count floats, the end is excluded. A range that is empty, leaves a table or cuts a cell is refused.
 //
 // HSV tables start from hues in degrees, saturations and values, and end with the form that `ColorModel::HSV`
-// describes. Cells brighter than 0.95 and those whose colour had to be clipped on the way become -1000, -1, -1. The
-// host fills them, from dark to bright and from pale to strong: in the layer above black with a copy of the next paler
-// cell, whose saturation factor is then lowered to 1 / saturation if it is higher, and in the others with a copy of the
-// next darker cell. Black cells say that nothing changes: in the end they get a copy of the layer above them, or
-// shadows would keep their colours.
+// describes. Cells brighter than 0.95 and those whose colour had to be clipped on the way become -1000, -1, -1, and
+// grey and black ones say that nothing changes, so that pale colours and shadows would keep their hues. The host fills
+// them, in this order:
+//
+//   clipped cells   a copy of the next darker cell, from dark to bright. In the layer above black: of the next paler
+//                   one, from pale to strong, with a saturation factor of 1 / saturation at most
+//   grey cells      the hue shift and the saturation factor of the next stronger cell
+//   black cells     a copy of the layer above them
 
 // The tables of a DNG profile. Its look table sees RGB in codes. Its tone curve acts on the highest and the lowest
 // channel, and the middle one keeps its place between them.
@@ -181,7 +185,8 @@ void ComputeRGBLUT_JPEG_throws(JPEGTC jpegTC, const Lut3D::Storage& renderingLUT
 
 // The same as HSV tables. Tone curves follow when these are applied: what `ComputeTC_Raw_throws` or
 // `ComputeTC_JPEG_throws`, or the functions for three curves, make of `rendering.tc`. `tcComposedInv` is the inverse of
-// that, so that the table holds only what else is to be done.
+// that, so that the table holds only what else is to be done. Looks that tint greys need three curves, even if these
+// are equal: with a single one, greys stay grey.
 template <int Variant>
 void ComputeHSVLUT_Raw_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,
                               const Matrix33<float>& outputMatrix, float exposure, const RenderingData& rendering,

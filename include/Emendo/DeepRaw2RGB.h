@@ -27,7 +27,8 @@ void AddWhiteGaussianNoise_throws(PixelData& image, std::variant<BayerLayout, Xt
                                   std::array<float, 3> variances);
 
 // A mosaic as the network's input: for each site its value, 1 for the code `scale` and above, and the standard
-// deviation of its noise. Side by side, in layout 8 ...
+// deviation of its noise. A larger tensor repeats the mosaic's last column and row, which tints the picture's edge:
+// continue the mosaic with its last 2 or 6 columns and rows first. Side by side, in layout 8 ...
 template <int Variant>
 void FillTwoChannelsFloatTensorInterleaved_throws(const PixelData& imageIn, float scale,
                                                   const std::array<NoiseCurve, 3>& noiseCurves,

@@ -10,7 +10,8 @@
 
 namespace Orv::GlassPattern {
 
-// How thick the glass is, as a grey image of bytes, and how it lies over the picture.
+// How thick the glass is, as a grey image of bytes, and how it lies over the picture. Behind the tile, the image should
+// hold its first column and row once more, or an enlarged pattern tears the picture where tiles meet.
 struct GlassPatternImageData {
   std::shared_ptr<ORVImage> image;
   float tileWidth, tileHeight;         // the pattern is repeated after that many of its pixels
@@ -20,10 +21,11 @@ struct GlassPatternImageData {
 };
 
 // A pixel shows what lies up the slope of the glass: the thicker the glass and the steeper the slope, the further.
-// Without softness all slopes count as steep, which tears the picture at each crest.
+// Without softness all slopes count as steep, which tears the picture at each crest. A preview of half the size takes
+// twice the softness.
 struct GlassPatternParams {
   float blur;      // of the pattern, in tens of pixels of the picture; up to 200
-  float softness;  // a slope of 127.5 times that, in codes a pixel, displaces by 0.7 of the whole
+  float softness;  // a slope of 127.5 times that, in codes a pixel of the picture, displaces by 0.7 of the whole
   float reserved;
   float strength;  // 1 displaces by up to `maxDisplacement` pixels
 };

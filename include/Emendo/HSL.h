@@ -10,7 +10,8 @@
 //
 // Curves are three tables over the hue in whole degrees, from 0 to 360: what is added to the hue (-180 to 180 degrees),
 // to the saturation and to the lightness (-1 to 1). Hues are interpolated the shorter way around the circle. A
-// saturation of -1 leaves a grey, and greys stay as they are. Entry 360 should be that of 0.
+// saturation of -1 leaves a grey, and 1 strengthens pale colours most; greys stay as they are. Entry 360 should be that
+// of 0.
 //
 // Only `rect` of the output is written. The output may be the input. All throw std::runtime_error, before anything is
 // written, for images of another kind, a rectangle outside them, and masks that are missing or no floats. Pictures with
@@ -44,8 +45,8 @@ void ApplyGlobalHSLAndLocalHueInHCYSpace_throws(const ORVImage& input, const Rec
 
 // The function that most hosts want. Colours get the values that the curves have for their hue after all changes
 // before: first the hue of `pair`, then the curves, then one mask after the other, with all that it has. The saturation
-// of `pair` comes last: -1 makes a picture black and white where curves and masks add no saturation, and the curve of
-// the lightness then acts like a colour filter before the lens.
+// of `pair` comes last: -1 makes a picture black and white, and the curve of the lightness then acts like a colour
+// filter before the lens. Where curves and masks add a saturation of 0.5, the picture keeps its colours.
 template <int Variant>
 void ApplyHSLInHCYSpace_throws(const ORVImage& input, const Rect& rect, const Details::PairHC& pair,
                                const std::array<std::array<float, 361>, 3>& curves,

@@ -19,6 +19,10 @@
 //   decay         = EstimateLuminanceDecay_throws(picture, dark channel, airLight)
 //   clear picture   ApplyHazeRemoval_throws
 //
+// For a series or a film, estimate air light and decay from one picture and use them for all, or the brightness
+// flickers. For an export that looks like its preview, take them from the preview, and a and b as well: the second form
+// of ApplyApproximateMultiscaleGuidedFilter_throws brings these to the full picture.
+//
 // An air light holds red, green and blue: 1 for code 32767, and more than 0. All functions throw std::runtime_error,
 // before anything is written, for images of another kind and rectangles outside them. Where a rectangle says what is
 // read of an input, its edge is repeated beyond, even where the image has pixels.

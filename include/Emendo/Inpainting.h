@@ -14,17 +14,17 @@
 //
 // Where a rectangle says what is read of an image, its edge is repeated beyond. A matrix leads from a pixel (x, y) of
 // the output to the position (m[0] * x + m[1] * y + m[2], m[3] * x + m[4] * y + m[5]) in the source; its third row is
-// not used. `patchSize` is the size of the whole source. All functions throw std::runtime_error, before anything is
-// written, for images of another kind and rectangles outside them.
+// not used. `patchSize` is the size of the whole source, which begins at the origin. All functions throw
+// std::runtime_error, before anything is written, for images of another kind and rectangles outside them.
 
 namespace Orv::Inpainting {
 
 inline constexpr std::uint8_t kOutsideHole = 255;
 
 // Draws strokes, each a `BrushStroke`, into a mask, the later over the earlier ones: they add to the hole or take away
-// from it. Writes inside `rect` alone. `reductionFactor` leads from the strokes' thickness to pixels of the mask. A
-// thickness that is negative or no number throws, and so does a stroke that meets a part of `rect` beyond the mask; the
-// strokes before it are drawn by then.
+// from it. Writes inside `rect` alone. `reductionFactor` is 1 for a mask of the picture's size, and 0.5 for one of half
+// that. A thickness that is negative or no number throws, and so does a stroke that meets a part of `rect` beyond the
+// mask; the strokes before it are drawn by then.
 template <int Variant, class Stroke>
 void ConvertPathToLabeledMask(const std::vector<Stroke>& strokes, ORVImage& mask, const Rect& rect,
                               float reductionFactor);

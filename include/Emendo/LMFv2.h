@@ -67,7 +67,8 @@ struct Brush {};
 struct Polygon {};
 struct SemanticMask {};
 
-// Painted by the host, with any tool. Beyond the bitmap its edge is repeated: end `rect` there, unless the edge is 0.
+// Painted by the host, with any tool: `ConvertPathToLabeledMask` of Inpainting.h draws strokes. Beyond the bitmap its
+// edge is repeated: end `rect` there, unless the edge is 0.
 namespace GeometryFromBitmap {
 template <class Tool>
 struct Interpreted {
@@ -140,8 +141,9 @@ using Geometry =
 // Fills `rect` of the output with the mask of a background and the shapes that follow it. The output is a float image
 // of layout Y, or, with the strength, of the layout YA: the second plane holds the brightness that the shapes mean
 // where the mask is 1, and next to nothing where it is less. Hues, brightnesses and selective shapes need the reference
-// image, whose planes OrvFramework/Mask.h describes. It is brought to the size of the output: by halving or doubling
-// where its level and `outputLevel`, that of the mask, agree with the sizes.
+// image, whose planes OrvFramework/Mask.h describes. All of its pixels must be valid. It is brought from its level to
+// `outputLevel`, that of the mask, as in Rescale.h: so an output that holds only a part of the mask needs the size of
+// the whole.
 //
 // Throws std::runtime_error or std::bad_variant_access, before anything is written, for a list that doesn't start with
 // its one background, images of another kind, and whatever is missing.

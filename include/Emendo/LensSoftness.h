@@ -20,8 +20,9 @@
 namespace Orv::LensSoftness {
 
 // The green at each site of a part of a mosaic, less the black level, but at least 0. Where a site has another colour,
-// it is estimated from the green around it, along edges and not across. Parts of X-Trans mosaics must start at columns
-// and rows that are multiples of 3. Also throws for a part whose corner lies outside the image.
+// it is estimated from the green around it, along edges and not across. At the edges of the part, red and blue may pass
+// for green: one site deep, and two in X-Trans mosaics. Parts of X-Trans mosaics must start at columns and rows that
+// are multiples of 3. Also throws for a part whose corner lies outside the image.
 template <int Variant>
 std::shared_ptr<const ORVImageLocal> ExtractGreenChannel(const ORVImage& inputImage, const Rect& imageROI,
                                                          short blackLevel,

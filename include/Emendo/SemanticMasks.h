@@ -44,7 +44,7 @@ void ApproximatelyAccumulateSAMHeatMaps(const std::vector<std::reference_wrapper
                                         bool invert, ORVImage& outMask);
 
 // Scales a mask until its longer side is that of the output, and keeps its values or makes them 1 above 0 and else 0.
-// The latter suits heat maps. Subtract 0.5 from a mask of 0 and 1 first, or its ones grow by half a pixel of it.
+// The latter suits heat maps: subtract 0.5 from a mask of 0 and 1 first, or it grows by half a pixel of its own.
 enum class DoBinarization : std::uint8_t { No, Yes };
 template <int Variant>
 void RescaleAndMaybeBinarizeMask(const ORVImage& mask, DoBinarization doBinarization, ORVImage& outMask);

@@ -99,7 +99,8 @@ namespace vey::quellan {
 
 // Raises the samples of an interleaved tile of floats with three channels to the fourth power, and fills the rectangle
 // of another such tile, or of the same one. Beyond its own rectangle the source repeats its edge. Throws
-// std::runtime_error, before anything is written, for tiles of another kind and for a source without pixels.
+// std::runtime_error, before anything is written, for tiles of another kind and for a source without pixels. Tiles of a
+// single column are refused, too, unless there is a gap between their rows.
 template <int Variant>
 mirel::vbError csPowerThreeChannels(const mirel::vbTile* src, mirel::vbTile* dst);
 

@@ -9,6 +9,8 @@
 // may be corrected in place. Maps are grey images of the same type, with 4096 for a gain of 1. Tables hold floats. The
 // functions throw std::runtime_error, before they write anything, for images of another kind, rectangles outside them,
 // and tables of another type or too short.
+//
+// Balance the white of raw pictures first, or their green reaches the ceiling too early, and bright corners stay dark.
 
 namespace Orv::Vignetting {
 

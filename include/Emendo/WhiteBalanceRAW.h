@@ -19,8 +19,10 @@ template <int Variant>
 void ApplyScaleAndClamp_throws(const ORVImage& input, const Rect& rect, const std::array<float, 3>& scales,
                                float clampLevel, ORVImage& output);
 
-// For you to fill: the mean colours of square cells that cover the picture from its origin on, without clipped pixels.
-// Where all are clipped, enter the hue of the cells around, or white: 32767 * the lowest wbScale / the channel's own.
+// For you to fill: the mean colours of square cells that cover the picture from its origin on, without clipped pixels;
+// before the origin, no lights are recovered. Where all pixels are clipped, enter the hue of the cells around, or
+// white: 32767 * the lowest wbScale / the channel's own, as the gain map corrects these scales there. Raise weak
+// channels to a twentieth of the strongest, or the others become far too bright.
 struct HueMapParameters {
   int samplingSize;      // pixels along a cell's side, at least 1
   Size size;             // in cells
@@ -38,10 +40,10 @@ struct HlrLUTParameters {
 // stretched with them, so for raw data of fewer bits pass 32767 as `whiteLevel` and 32767 / white as `inputScales`:
 // with `applyInputScales` each channel is multiplied by its input scale first, and rounded.
 //
-// With `recoverHighlights`, the channels of bright pixels that are clipped are estimated from the others and from the
-// hues around them. Three tables weigh these hues: `distanceLut` by the distance of a cell in cells, of which the
-// nearest 3 x 3 count, so it should fall to 0 at 1.5, or the cells show; `agreementLut` by how far the codes that a
-// cell's hue predicts are from the pixel's own, with white as 1, and `confidenceLut` by the same for all cells
+// With `recoverHighlights`, the channels of bright pixels that are clipped, or nearly so, are estimated from the others
+// and from the hues around them. Three tables weigh these hues: `distanceLut` by the distance of a cell in cells, of
+// which the nearest 3 x 3 count, so it should fall to 0 at 1.5, or the cells show; `agreementLut` by how far the codes
+// that a cell's hue predicts are from the pixel's own, with white as 1, and `confidenceLut` by the same for all cells
 // together. Beyond its end `distanceLut` gives 0, and the others give 0.0001. `BalanceWhite` in examples/Recipes.h
 // makes tables and map.
 //

@@ -5,7 +5,7 @@
 #include "LibVeyMirel/Tiles.h"
 
 // Copies rectangles from tile to tile, whatever the order of their channels. Codes of 8 and 16 bits, floats and doubles
-// become each other; other samples want tiles of their own type.
+// become each other; other samples want tiles of their own type and arrangement.
 //
 // The pixel (x, y) of the source goes to (x + dx, y + dy). Where a copy asks for a rectangle, null stands for all of
 // the source. What is read and what is written must not overlap. Both tiles are of one kind, plain or lockable.

@@ -13,7 +13,8 @@ struct NoOwnerShipTag {};
 // A view of samples that starts at (0, 0).
 class PixelData {
  public:
-  // Wraps memory that the caller keeps and frees. The list of addresses is only read here.
+  // Wraps memory that the caller keeps and frees. The list of addresses is only read here. For rows that lie bottom up,
+  // pass the addresses of the top one and a negative row size.
   ORV_API PixelData(NoOwnerShipTag, void* const* planes, int planeCount, Orv::SampleType type, Orv::SampleLayout layout,
                     int width, int height, int rowByteSize);
 

@@ -7,7 +7,7 @@
 
 namespace Orv {
 
-// A brush drawn along a path.
+// A brush drawn along a path. Both kinds of strokes hold the same.
 struct RawStroke {
   enum StrokeType : int { kAdd = 0, kRemove = 1 };  // every value but 0 removes
 
