@@ -10,7 +10,8 @@
 
 namespace {
 
-// Lays the shore on its right over the boat, mirrored. The hole's mask, blurred, hides the seam.
+// Lays the shore on its right over the boat, mirrored. The hole's mask, blurred, hides the seam: all that it covers is
+// filled, or half of the seam would stay.
 void RemoveBoat(const ORVImage& input, ORVImage& output) {
   const Orv::Rect all = input.GetValidRect();
   ORVImage hole = MakeGrey(all, Orv::kSampleType8u), patched = MakeColour(all);
@@ -20,12 +21,14 @@ void RemoveBoat(const ORVImage& input, ORVImage& output) {
   };
   const std::vector mastSailAndHull{down(0.49f, 0.55f, 24), down(0.54f, 0.6f, 64), down(0.61f, 0.69f, 120)};
   Orv::Inpainting::ConvertPathToLabeledMask<2>(mastSailAndHull, hole, all, 1);
-  const Matrix33<float> toShore{{-1, 0, 1585, 0, 1, 0, 0, 0, 1}};
-  Orv::Inpainting::ApplyTransformAndBlend_throws<2>(input, all, all, patched, all, hole, all, toShore, all.GetSize());
 
   const auto sharp = MakeMask(all, 0, [&](int x, int y) { return At<std::uint8_t>(hole, x, y) == 0; });
   const auto soft = MakeMask(all, 0, [](int, int) { return 0; });
   Orv::BlurMultiscale::ApplyBlurMultiscale<2>(sharp->image, 4, soft->image);
+  Fill(hole, [&](int x, int y, int) { return At<float>(soft->image, x, y) > 0 ? 0 : Orv::Inpainting::kOutsideHole; });
+
+  const Matrix33<float> toShore{{-1, 0, 1585, 0, 1, 0, 0, 0, 1}};
+  Orv::Inpainting::ApplyTransformAndBlend_throws<2>(input, all, all, patched, all, hole, all, toShore, all.GetSize());
   Orv::MaskBlend::NormalBlend<2>(input, {&patched}, all, {{"hole", soft}}, output);
 }
 

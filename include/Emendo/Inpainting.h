@@ -9,8 +9,9 @@
 
 // Replaces what should not be in a picture. Brush strokes mark a hole, which is filled with a patch: another place of
 // the picture, which the host chooses, turned and scaled. Its brightness stays, so choose one that matches, and hide
-// the seam: lay the result over the picture through the blurred hole (MaskBlend.h). A mask is a grey image of 8 bits
-// that holds 0 in the hole and kOutsideHole around it: fill a new one with kOutsideHole first.
+// the seam: fill all that the blurred hole covers, and lay the result over the picture through it (MaskBlend.h). A mask
+// is a grey image of 8 bits that holds 0 in the hole and kOutsideHole around it: fill a new one with kOutsideHole
+// first.
 //
 // Where a rectangle says what is read of an image, its edge is repeated beyond. A matrix leads from a pixel (x, y) of
 // the output to the position (m[0] * x + m[1] * y + m[2], m[3] * x + m[4] * y + m[5]) in the source; its third row is
