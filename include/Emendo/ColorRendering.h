@@ -144,8 +144,9 @@ std::tuple<std::optional<float>, std::optional<float>> EstimateColorIntent_Linea
 // grey and black ones say that nothing changes, so that pale colours and shadows would keep their hues. The host fills
 // them, in this order:
 //
-//   clipped cells   a copy of the next darker cell, from dark to bright. In the layer above black: of the next paler
-//                   one, from pale to strong, with a saturation factor of 1 / saturation at most
+//   clipped cells   a copy of the next darker cell, from dark to bright. Colours that are clipped even in the layer
+//                   above black take, in every layer, a copy of the next paler cell, from pale to strong, with a
+//                   saturation factor of 1 / saturation at most
 //   grey cells      the hue shift and the saturation factor of the next stronger cell
 //   black cells     a copy of the layer above them
 
