@@ -13,7 +13,7 @@ namespace {
 
 // Sums in parts of white. Whole numbers have the same sum in any order, so the number of threads does not show.
 struct Luminances {
-  std::int64_t picture = 0, cleared = 0, count = 0;
+  std::int64_t picture = 0, cleared = 0;
 };
 constexpr float kPartsOfWhite = 1 << 28;
 
@@ -35,7 +35,6 @@ Luminances SumLuminances(const ORVImage& image, const ORVImage& darkChannel, con
     const auto [before, after] = at();
     sums.picture += std::int64_t(before * kPartsOfWhite);
     sums.cleared += std::int64_t(after * kPartsOfWhite);
-    ++sums.count;
   });
   Pix::ProcessRegion(luminances, sink);
   return sums;
@@ -64,9 +63,9 @@ float EstimateLuminanceDecay_throws(const ORVImage& inputImage, const ORVImage& 
   for (const Luminances& sums : RunOnThreadPool(pool, jobs)) {
     all.picture += sums.picture;
     all.cleared += sums.cleared;
-    all.count += sums.count;
   }
-  const float white = kPartsOfWhite * float(all.count);
+  const Rect pixels = Rect::FromSize(inputImage.GetSize()).GetIntersection(inputImage.GetValidRect());
+  const float white = kPartsOfWhite * float(std::int64_t{pixels.GetWidth()} * pixels.GetHeight());
   const float pictureMean = float(all.picture) / white, clearedMean = float(all.cleared) / white;
   const float product = clearedMean * pictureMean;
   // Without pixels both are not-a-number, which counts as the least.

@@ -7,7 +7,6 @@
 #include "pix/Run.h"
 #include "pix/toolbox/Blur.h"
 #include "pix/toolbox/Extremes.h"
-#include "shared/Sum.h"
 
 namespace Orv::LensSoftness {
 
@@ -131,6 +130,28 @@ std::shared_ptr<const ORVImage> BlurImage(const ORVImage& image, const std::arra
   return blurred;
 }
 
+namespace {
+
+// Floats added one after the other. A long sum would swallow small numbers, so it is kept in parts. How long these are
+// shows in the last bits of the result.
+class LongSum {
+ public:
+  void Add(float value) {
+    part_ += value;
+    if (++count_ % 8192 != 0) return;
+    total_ += part_;
+    part_ = 0;
+  }
+  float Get() const { return float(total_ + part_); }
+
+ private:
+  double total_ = 0;
+  float part_ = 0;
+  std::int64_t count_ = 0;
+};
+
+}  // namespace
+
 template <int Variant>
 float ComputeImageL2Diff(const ORVImage& originalImage, const ORVImage& imageAfterConv) {
   CONDITION(originalImage.GetSampleType() == Orv::kSampleType16s &&
@@ -140,7 +161,7 @@ float ComputeImageL2Diff(const ORVImage& originalImage, const ORVImage& imageAft
       originalImage.GetValidRect().GetIntersection(imageAfterConv.GetValidRect()) == imageAfterConv.GetValidRect() &&
       "The images must have the same valid region");
   const auto pairs = Pix::Zip(Whole<const std::int16_t>(originalImage), Whole<const float>(imageAfterConv));
-  Sum<8192> sum;
+  LongSum sum;
   Pix::ProcessRegion(pairs, Pix::Sink<float>(Pix::ToRegion(originalImage.GetValidRect()), [&sum](const auto& at) {
                        const auto [original, filtered] = at();
                        sum.Add((original - filtered) * (original - filtered));
