@@ -37,10 +37,10 @@ struct VignettingAmplParams {
 // Whether a map's pixel i lies in the middle of the picture's pixels 2i and 2i + 1, or one pixel before.
 enum class IsHalfPixelShift : unsigned char { No, Yes };
 
-// What the three planes of the noise map add to the picture: the middle one to all colours, the others to red and blue.
+// What the three planes of the noise map add to the picture.
 struct ChrominanceNoiseParams {
-  float chromaWeight;
-  float weightR, weightG, weightB;
+  float chromaWeight;               // of the first, for red, and of the last, for blue
+  float weightR, weightG, weightB;  // of the middle one, for each colour
   IsHalfPixelShift horizontalShift, verticalShift;
 };
 

@@ -162,12 +162,12 @@ struct DCPRenderingData {
 struct RenderingData {
   IsRenderingBW renderingBW;              // of HSV tables alone: greys get a saturation factor of 0, not 1
   Matrix33<float> toneCurveInputMatrix;   // mixes the linear colours before the curves
-  float renderingExposure;                // in stops: added to JPEG pictures, taken off the exposure of raw ones
+  float renderingExposure;                // in stops: brightens JPEG pictures, and darkens raw ones
   OneOrThree<Lut> tc;                     // from linear codes to those of the display
   Matrix33<float> toneCurveOutputMatrix;  // mixes the display's codes after them
 };
 
-// For raw pictures: colours in codes become colours from 0 to 1, encoded with the inverse Naka-Rushton curve.
+// For raw pictures: colours in codes become colours from 0 to 1, encoded with the inverse of `kNakaRushton`.
 // `outputMatrix` mixes the display's colours in linear light, after the curves.
 template <int Variant>
 void ComputeRGBLUT_Raw_throws(const Lut3D::Storage& renderingLUT, std::int64_t startX, std::int64_t stopX,

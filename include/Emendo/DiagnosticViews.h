@@ -25,10 +25,10 @@ void GetLuminance(const ORVImage& input, ORVImage& output);
 template <int Variant>
 void GetChrominance(const ORVImage& input, ORVImage& output);
 
-// The first plane of a planar picture of 8 bits as a grey one ...
+// The first of three planes of 8 bits as a grey picture ...
 template <int Variant>
 void GetContrastNoise(const ORVImage& input, ORVImage& output);
-// ... and its second.
+// ... and the second.
 template <int Variant>
 void GetColorNoiseMask(const ORVImage& input, ORVImage& output);
 

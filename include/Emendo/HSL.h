@@ -26,7 +26,7 @@ struct PairHC {
 };
 }  // namespace Details
 
-// What is added where a mask is 1.
+// What is added where a mask is 1. Where it is less, the turned colour is mixed with the one before.
 struct HSLLocalParams {
   float hueShift, saturationShift;
   std::array<std::array<float, 361>, 3> curves;

@@ -44,8 +44,8 @@ void ComputeNormalizedDarkChannel_throws(const ORVImage& inputImage, const Rect&
                                          const Rect& outputRect);
 
 // The coefficients of a guided filter whose reach doubles with each of its `scales`, 0 or more: at every pixel
-// a * (mean of red, green and blue) + b is the filtered `input`, a grey 16-bit image. Fills two grey float images of
-// the picture's size.
+// a * (mean of red, green and blue) + b is the filtered `input`, a grey 16-bit image, with 1 for white. Fills two grey
+// float images of the picture's size.
 template <int Variant>
 void ApplyPartialMultiscaleGuidedFilter_throws(const ORVImage& image, const ORVImage& input, int scales,
                                                ORVImage& outputA, ORVImage& outputB);

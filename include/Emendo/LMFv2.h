@@ -122,7 +122,7 @@ namespace RadialGradient {
 struct Interpreted {
   std::array<float, 2> center;  // x, y
   float radius;
-  std::optional<float> exponent{};  // of the distance; the higher, the harder the edge
+  std::optional<float> exponent{};  // the higher, the harder the edge: 1 / (1 + 8^exponent) at twice the radius
   std::optional<ColorSelectivity::Interpreted> colorSelectivity{};
   std::optional<float> referenceLuma{};
   Blend::Interpreted blend;

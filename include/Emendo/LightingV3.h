@@ -33,13 +33,12 @@ struct ApplyData_Pix {
   // on the picture with its contrast. On both scales a pixel gets from -4 to 4 in all.
   bool photographicExposure{};
   std::array<float, 3> luminanceWeights{};  // of red, green and blue
-  // From the picture's luminance to that of the display, in 32768 ints: the curve of `bodyTCLUT`, or all that the host
-  // does, in this order: `inverseContrastLUT` where it is read, the gain that `inverseFakeISOGainLUT` takes back, that
-  // curve, automatic lighting.
+  // From the picture's luminance to that of the display, in 32768 ints: the curve of `bodyTCLUT`, or in this order
+  // `inverseContrastLUT` where it is read, a gain, that curve, automatic lighting. The picture gets gain and lighting.
   Lut composedLuminanceLUT;
   // Above 0, as a rule 1. Each doubling above 1 keeps white white for another stop of darkening. It is for stops alone.
   float gainScale = 1;
-  Lut inverseFakeISOGainLUT{};              // may be empty
+  Lut inverseFakeISOGainLUT{};              // of that gain; may be empty
   Lut bodyTCLUT, inverseBodyTCLUT;          // from linear codes to those of the display, and back
   Lut contrastLUT{}, inverseContrastLUT{};  // not read with `photographicExposure`
 };
@@ -57,7 +56,7 @@ void ApplyGlobalLightingV3_throws(const ORVImage& input, const Rect& inROI, cons
 
 // The same for a linear picture, which stays linear, with an exposure and with masks that each add their own amount to
 // it. `forwardOutputLUT` is what the user does to shadows and lights: a float curve on codes of the display.
-// `backwardInputLUT` is its inverse. `inverseAutoLightingLUT` takes back the automatic lighting in
+// `backwardInputLUT` is its inverse. `inverseAutoLightingLUT` is that of the automatic lighting in
 // `composedLuminanceLUT`. Where there is nothing to do, entry i of these three is i: then exposures alone are left.
 // Highlights are compressed, not clipped, so pass the exposure and all masks in one call: a second one can't bring back
 // the colours that they have lost. In stops, a burnt-out sky stays white down to -2, and is darkened like all else only
