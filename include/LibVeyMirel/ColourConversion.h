@@ -25,11 +25,17 @@ inline Colour ToRGB(const Colour& ycbcr, float middle) {
   return {Product(cr, 1.402f) + y, y - Product(cb, 0.3441363f) - Product(cr, 0.7141363f), Product(cb, 1.772f) + y};
 }
 
-// Calls convert(colour) for every pixel that both tiles hold.
+// The tiles of a grid may reach beyond it.
+inline vbRect BoundsOf(const vbTileSet& set) {
+  return set.kind == VB_TILESET_GRID ? RectOf(set.grid) : RectOf(set.tile);
+}
+
+// Calls convert(colour) for every pixel inside the bounds that both tiles hold.
 template <class From, class To, class Function>
-vbError ConvertColours(const vbTile& source, const vbTile& destination, const Function& convert) {
+vbError ConvertColours(const vbTile& source, const vbTile& destination, const vbRect& bounds, const Function& convert) {
   const Offsets read = FindChannels(source)->colourOffset, written = FindChannels(destination)->colourOffset;
-  return PairPixels(source, PartInside(destination, RectOf(source)), 0, 0, destination, [&](const PixelPairs& pixels) {
+  const vbRect part = PartInside(destination, PartInside(bounds, RectOf(source)));
+  return PairPixels(source, part, 0, 0, destination, [&](const PixelPairs& pixels) {
     pixels.ForEach([=](const std::byte* pixel, std::byte* copy) {
       Colour colour;
       ForEachChannel<3>([&](int k) { colour[k] = float(Load<From>(pixel + read[k])); });
@@ -66,7 +72,7 @@ inline vbError vbConvertRGBToYCbCr(const vbTileSet* rgb, std::int32_t maxValue, 
   using namespace vbDetail;
   if (IsEmptySet(*rgb)) return VB_ERROR_OTHER_SAMPLE_TYPE;
   const auto convert = [=]<class Code, class Value>(const vbTile& tile, float white) {
-    return ConvertColours<Code, Value>(tile, *ycbcr, [=](const Colour& colour) {
+    return ConvertColours<Code, Value>(tile, *ycbcr, BoundsOf(*rgb), [=](const Colour& colour) {
       Colour result = ToYCbCr(colour, white * 0.5f);
       if (std::is_same_v<Value, float>) ForEachChannel<3>([&](int k) { result[k] /= white; });
       return result;
@@ -82,7 +88,7 @@ inline vbError vbConvertYCbCrToRGB(const vbTile* ycbcr, std::int32_t maxValue, v
   using namespace vbDetail;
   if (IsEmptySet(*rgb)) return VB_ERROR_OTHER_SAMPLE_TYPE;
   const auto convert = [=]<class Code, class Value>(const vbTile& tile, float white) {
-    return ConvertColours<Value, Code>(*ycbcr, tile, [=](Colour colour) {
+    return ConvertColours<Value, Code>(*ycbcr, tile, BoundsOf(*rgb), [=](Colour colour) {
       if (std::is_same_v<Value, float>) ForEachChannel<3>([&](int k) { colour[k] = Product(colour[k], white); });
       colour = ToRGB(colour, white * 0.5f);
       ForEachChannel<3>([&](int k) { colour[k] = std::min(colour[k] + 0.5f, white); });

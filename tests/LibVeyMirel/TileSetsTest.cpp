@@ -200,6 +200,7 @@ TEST(ColourConversion, GoesThereAndBack) {
 TEST(ColourConversion, BoundsCodesAndCrossesTiles) {
   TestGrid test;
   vbTileSet set{.kind = VB_TILESET_GRID, .grid = test.grid};
+  set.grid.height = 6;  // the lower tiles reach beyond it
   const auto yCbCr = NewTile<float>({12, 21, 90, 90}, 0x30003);
   const float kNaN = std::numeric_limits<float>::quiet_NaN();
   Fill<float>(*yCbCr, [=](int x, int, int k) {
@@ -211,6 +212,7 @@ TEST(ColourConversion, BoundsCodesAndCrossesTiles) {
   EXPECT_EQ(Get<std::uint8_t>(test.tiles[3], 13, 22, 0), 0);
   EXPECT_EQ(Get<std::uint8_t>(test.tiles[3], 14, 22, 0), 255);
   EXPECT_EQ(Get<std::uint8_t>(test.tiles[0], 12, 20, 1), 112);  // beside the rectangle that both have
+  EXPECT_EQ(Get<std::uint8_t>(test.tiles[2], 12, 26, 1), 172);
 
   const auto codes = NewTile<std::uint16_t>({12, 21, 1, 1}, 0x30001);
   vbTileSet wide{.kind = VB_TILESET_TILE, .tile = *codes};
