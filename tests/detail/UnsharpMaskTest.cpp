@@ -97,6 +97,7 @@ TEST(UnsharpMask, RefusesBeforeItWrites) {
   const ORVImage picture = MakeColumn({0, 0, 0});
   for (const float sigma : {kInfinity, -kInfinity, kNaN, 1e30f})
     EXPECT_NE(Failure([&] { Sharpen(picture, {.globalSigma = sigma}); }), "none") << sigma;
+  EXPECT_TRUE(Failure([&] { Sharpen(picture, {.globalSigma = kNaN}); }).ends_with(" not in range."));
   EXPECT_NE(Failure([&] { Sharpen(picture, {.masks = {{nullptr, 1}}}); }), "none");
   EXPECT_NE(Failure([&] { Sharpen(picture, {}, {0, 0, 10, 10}); }), "none");
   EXPECT_NE(Failure([&] { Sharpen(MakeGrey(kAll), {}); }), "none");

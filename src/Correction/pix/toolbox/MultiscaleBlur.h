@@ -61,6 +61,7 @@ FloatLink<planes> ExpandPicture(unsigned levels, FloatLink<planes> picture) {
 // Blurs every plane of a source like a Gaussian. Beyond `picture` the source must repeat its edge.
 template <AntiAliasing antiAliasing, class Source>
 auto BlurWithSigma(std::shared_ptr<Source> source, const Region& picture, float sigma) {
+  if (std::isnan(sigma)) return BlurWithRadius(std::move(source), sigma);  // refuses it in words that hosts know
   const auto [levels, radius] = FindBlurScale(sigma);
   if (levels == 0) return BlurWithRadius(std::move(source), radius);  // codes are blurred as they are
   return ExpandPicture(levels, BlurWithRadius(ReducePicture<antiAliasing>(levels, std::move(source), picture), radius));
