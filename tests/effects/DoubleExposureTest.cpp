@@ -99,6 +99,9 @@ TEST(DoubleExposure, LeavesNoSpecksInGreys) {
   constexpr Color kWhite{63481, 63481, 63481};
   EXPECT_EQ(Expose({60000, 60000, 60000}, {65535, 65535, 65535}, 3, 0.5f, kLuminosity), kWhite);
   EXPECT_EQ(Expose({20, 20, 8}, {62998, 62998, 62998}, 2, 0.5f, kLuminosity), kWhite);  // grey but for its last bits
+  constexpr Color kSky{57000, 59000, 62000};
+  for (const Orv::BlendingMode mode : {kHue, kSaturation, kLuminosity, kColor})
+    EXPECT_EQ(Expose(kSky, kSky, 1.5f, 0.5f, mode), kWhite) << mode;  // not yellow
 }
 
 TEST(DoubleExposure, RepeatsEdgesAndRefusesBeforeItWrites) {

@@ -59,16 +59,17 @@ inline F16 Saturation(const Color& c) { return Highest(c) - Lowest(c); }
 inline Color ClipColor(const Color& c) {
   const F16 luminosity = Luma(c), lowest = Lowest(c), highest = Highest(c);
   Color clipped = c;
-  // A grey has no distance to divide by, and rounding can put its luminosity beyond all channels.
-  const auto draw = [&](const F16::Mask& where, const F16& from, const F16::Mask& isGrey, float to) {
+  // A grey has no distance to divide by, and rounding can put its luminosity beyond all channels. Drawn towards a
+  // luminosity beyond white, colours would turn into their opposites.
+  const auto draw = [&](const F16::Mask& where, const F16& from, const F16::Mask& isColorless, float to) {
     if (!Any(where)) return;
     for (F16& v : clipped) {
       const F16 drawn = (v - luminosity) * (to - luminosity) / (from - luminosity) + luminosity;
-      v = Select(where, Select(isGrey, F16(to), drawn), v);
+      v = Select(where, Select(isColorless, F16(to), drawn), v);
     }
   };
   draw(lowest < 0.f, lowest, lowest >= luminosity, 0.f);
-  draw(highest > 1.f, highest, highest <= luminosity, 1.f);
+  draw(highest > 1.f, highest, luminosity >= 1.f, 1.f);
   return clipped;
 }
 
