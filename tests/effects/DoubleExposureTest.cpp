@@ -79,6 +79,9 @@ TEST(DoubleExposure, KeepsCodesAtTheirEnds) {
   for (const Orv::BlendingMode mode : {kScreen, kScreen2, kOverlay, kHardLight, kSoftLight})
     EXPECT_GE(Expose({65535, 65535, 65535}, {65535, 65535, 65535}, 2, 0.5f, mode), (Color{63481, 63481, 63481}))
         << mode;
+  // Under blue light, white does not turn yellow.
+  EXPECT_EQ(Expose({60000, 60000, 60000}, {23000, 36000, 59000}, 1.5f, 0.5f, kScreen),
+            Expose({60000, 60000, 60000}, {}, 1.5f, 0.5f, kScreen));
   // So bright a backdrop stays white under black, but no brighter, or it would outshine the second picture to the last.
   EXPECT_EQ(Expose({50000, 65535, 65535}, {}, 1.2f, 0.5f, kColorBurn), (Color{0, 63481, 63481}));
   EXPECT_LT(Expose({65535, 65535, 65535}, {}, 1.2f, 0.9f, kColorBurn), (Color{32768, 32768, 32768}));

@@ -18,8 +18,8 @@ F16 BlendChannel(const F16& b, const F16& s) {
   using enum BlendingMode;
   if constexpr (mode == kNormal) return s;
   if constexpr (mode == kMultiply) return b * s;
-  if constexpr (mode == kScreen)  // two lights beyond white would darken each other
-    return Select(Min(b, s) > 1.f, F16(1.f), 1.f - (1.f - b) * (1.f - s));
+  if constexpr (mode == kScreen)  // a light beyond white would be darkened by others
+    return Select(Max(b, s) > 1.f, Max(b, s), 1.f - (1.f - b) * (1.f - s));
   if constexpr (mode == kScreen2) return BlendChannel<kScreen>(b, BlendChannel<kScreen>(s, s));
   if constexpr (mode == kDarken) return Min(b, s);
   if constexpr (mode == kLighten) return Max(b, s);
