@@ -343,12 +343,28 @@ TEST(GridViews, ShowPartsOfAGrid) {
   grid->layout = VB_GRIDLAYOUT_NONE;
   EXPECT_EQ(vbCheckTileGrid(grid), VB_ERROR_NO_GRID);
   vbFreeTileGrid(grid);
+
+  vbTileGrid empty, *none = nullptr;
+  empty.layout = VB_GRIDLAYOUT_REGULAR;
+  EXPECT_EQ(vbCheckTileGrid(&empty), VB_ERROR_NO_GRID);
+  const vbRect endless{0, 0, INT_MAX, INT_MAX};
+  EXPECT_EQ(vbCreateTileGrid(&endless, vbSampleTypeFromType_v<float>, VB_CHANNELS_RGB, VB_BITMAPFORMAT_PLANAR, 1, 1,
+                             &none, 1),
+            VB_ERROR_NO_MEMORY);
+  std::intptr_t block = 0;
+  EXPECT_EQ(vbDefaultAllocate(INT64_MAX / 2, nullptr, &block, 64), VB_ERROR_NO_MEMORY);
 }
 
 TEST(TileGrids, HaveColumnsAndRowsOfAnySize) {
   const vbRect rect{10, 20, 9, 5};
-  const std::int32_t widths[] = {3, 6}, heights[] = {2, 3};
+  const std::int32_t widths[] = {3, 6}, heights[] = {2, 3}, uneven[] = {3, 2, 4};
   vbTileGrid *grid = nullptr, *view = nullptr;
+  ASSERT_EQ(vbCreateTileGridFromSizes(&rect, vbSampleTypeFromType_v<std::uint8_t>, VB_CHANNELS_ONE,
+                                      VB_BITMAPFORMAT_PLANAR, uneven, 3, heights, 2, &grid, 1),
+            VB_ERROR_NONE);
+  grid->layout = VB_GRIDLAYOUT_REGULAR;  // passes if only widths differ
+  EXPECT_EQ(vbCheckTileGrid(grid), VB_ERROR_NONE);
+  vbFreeTileGrid(grid);
   ASSERT_EQ(vbCreateTileGridFromSizes(&rect, vbSampleTypeFromType_v<std::uint8_t>, VB_CHANNELS_ONE,
                                       VB_BITMAPFORMAT_PLANAR, widths, 2, heights, 2, &grid, 1),
             VB_ERROR_NONE);

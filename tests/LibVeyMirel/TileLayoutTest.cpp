@@ -167,6 +167,13 @@ TYPED_TEST(TileLibrary, FillsTilesAndNothingBetween) {
         for (int k = 0; k < 3; ++k)
           EXPECT_EQ(Get<float>(*tile, 7, y, k), y >= 1 && y < 1 + rect.height ? 0.5f : 9) << format << " " << y << k;
     }
+  const auto sparse = NewTile<float, Tile>({0, 0, 3, 3}, 0x40000, VB_BITMAPFORMAT_INTERLEAVED);
+  Fill<float>(*sparse, [](int, int, int) { return 9; });
+  sparse->channelDetails = vbChannelDetails(0x30000);
+  EXPECT_EQ(vbFillTile(1, sparse.get()), VB_ERROR_NONE);
+  sparse->channelDetails = vbChannelDetails(0x40000);
+  for (int k = 0; k < 4; ++k) EXPECT_EQ(Get<float>(*sparse, 1, 1, k), k < 3 ? 1 : 9) << k;
+
   const auto doubles = NewTile<double, Tile>({0, 0, 3, 3}, 0x10000),
              other = NewTile<double, Tile>({0, 0, 3, 3}, 0x20000);
   EXPECT_EQ(vbFillFloatTile(0.1f, doubles.get()), VB_ERROR_NONE);

@@ -102,11 +102,14 @@ TEST(RenderedPictures, GoThroughATableOfShifts) {
   const auto shift = [](const Color& color) {
     const auto [hue, saturation, value] = ToHSV(color);
     const double shifted = hue + 40 + hue / 2;
-    return ToColor({shifted > 360 ? shifted - 360 : shifted, saturation * (0.5 + saturation * 3 / 8),
-                    value * (1 - value * 2 / 8)});
+    return ToColor({shifted > 360 ? shifted - 360 : shifted, saturation * (0.5 + std::min(saturation, 1.) * 3 / 8),
+                    value * (1 - std::min(value, 1.) * 2 / 8)});
   };
   Call call{.model = ColorModel::HSV, .table = &table};
   ExpectPicture(call, [&](const Color& color) { return Encode(shift(color)); });
+  call.scales = {{&kSaturate, 0.3f}};  // beyond the table
+  ExpectPicture(call, [&](const Color& color) { return Encode(CompressGamut(shift(kSaturate * color), 0.3, 8)); });
+  call.scales.reset();
   call.toneCurves = OneOrThree<Lut>{MakeCurve(Contrast)};
   ExpectPicture(call, [&](const Color& color) { return Encode(KeepHue(shift(color), Contrast)); });
   call.toneCurves = OneOrThree<Lut>{std::array{MakeCurve(Contrast), MakeCurve(Identity), MakeCurve(Contrast)}};
@@ -137,6 +140,19 @@ TEST(RenderedPictures, TurnHuesTheShorterWay) {
   }
   ExpectPicture({.model = ColorModel::HSV, .table = &table},
                 [](const Color& color) { return Encode({color[2], color[1], color[0]}); });
+
+  Storage turn({5, 13, 4}, 4);  // by half a turn, either way from cell to cell
+  for (std::size_t i = 0; i < 5 * 13 * 4; ++i) {
+    const std::array cell{(i % 5 + i / 5 % 13 + i / 65) % 2 == 0 ? 180.f : -180.f, 1.f, 1.f, 0.f};
+    std::copy(cell.begin(), cell.end(), turn.GetData().begin() + std::ptrdiff_t(4 * i));
+  }
+  ExpectPicture(
+      {.model = ColorModel::HSV, .table = &turn},
+      [](const Color& color) {
+        const auto [hue, saturation, value] = ToHSV(color);
+        return Encode(ToColor({std::fmod(hue + 180, 360), saturation, value}));
+      },
+      30);
 }
 
 // A hair of blue in pure red gives a hue of exactly 360, the last node of a table. There it turns to blue.

@@ -35,7 +35,7 @@ void Number(ORVBuffer& image, const Rect& rect) {
 
 TEST(Image, MemoryCoversSizeAndValidRect) {
   for (const Rect& valid :
-       {Rect(0, 0, 20, 10), Rect(-5, -3, 7, 6), Rect(15, 8, 30, 30), Rect(50, 40, 5, 5), Rect(90, 10, 30, 5)}) {
+       {Rect(0, 0, 20, 10), Rect(-5, -3, 7, 6), Rect(15, 8, 30, 30), Rect(50, 40, 5, 5), Rect(90, 10, 50, 5)}) {
     SCOPED_TRACE(testing::PrintToString(valid));
     ORVImage image;
     ASSERT_TRUE(ORVImage_Create(&image, 20, 10, kSampleType16s, kSampleLayoutRGB_Planar, &valid));
@@ -43,8 +43,11 @@ TEST(Image, MemoryCoversSizeAndValidRect) {
     Number(image, valid);
     Number(image, Rect(0, 0, 20, 10));
     for (int plane = 0; plane < 3; ++plane) {
-      for (const VecBase2D_T<int, Details::PointTag>& corner :
-           {valid.GetBottomRightPoint(), {valid.GetLeft(), valid.GetTop()}, {0, 0}, {19, 9}}) {
+      for (const VecBase2D_T<int, Details::PointTag>& corner : {valid.GetBottomRightPoint(),
+                                                                {valid.GetRight(), valid.GetTop()},
+                                                                {valid.GetLeft(), valid.GetTop()},
+                                                                {0, 0},
+                                                                {19, 9}}) {
         EXPECT_EQ(At(image, plane, corner.x, corner.y), 10000 * plane + 100 * corner.y + corner.x);
       }
     }

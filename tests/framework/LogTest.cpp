@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <memory>
 #include <string>
+#include <thread>
 #include <vector>
 
 namespace {
@@ -34,6 +35,22 @@ TEST(Log, LetsSinksLogAndSetOthers) {
   Log("record %d", 3);
   EXPECT_EQ(records, (std::vector<std::string>{"Test4record 1", "Test4record 2"}));
   EXPECT_EQ(testing::internal::GetCapturedStderr(), "Test [4] record 1 of its own\nTest [4] record 3\n");
+}
+
+TEST(Log, GivesRecordsOneAtATime) {
+  int records = 0;
+  {
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < 4; ++i)
+      threads.emplace_back([&records] {
+        for (int k = 0; k < 10000; ++k) {
+          Orv::SetLogSink([&records, held = std::make_shared<int>()](auto&&...) { ++records; });
+          Log("record");
+        }
+      });
+  }
+  Orv::SetLogSink(nullptr);
+  EXPECT_EQ(records, 40000);
 }
 
 #ifndef _WIN32  // there the objects of libraries end after those of the program

@@ -140,9 +140,13 @@ TEST(GainMapDNG, RefusesDamagedFiles) {
 
   File file({1, 1, 1});
   file.metaData.dngActiveArea.reset();
-  EXPECT_TRUE(read(file).ends_with("DNG active area must be present when gain map is present."));
+  EXPECT_EQ(read(file),
+            "Orv::GainMapDNG::FetchAndSaveGainMaps::230::metaDataInfo->dngActiveArea.has_value() ; condition failed. "
+            "DNG active area must be present when gain map is present.");
   file.camera.cfaLayout = Orv::XtransLayout();
-  EXPECT_TRUE(read(file).ends_with("Got Unsupported CFA layout X-Trans for gain map extraction"));
+  EXPECT_EQ(read(file),
+            "Orv::GainMapDNG::FetchAndSaveGainMaps::194::bayerLayout ; condition failed. Got Unsupported CFA layout "
+            "X-Trans for gain map extraction");
   file.camera.cfaLayout.reset();
   EXPECT_EQ(read(file), "cameraBodyInfo->cfaLayout.has_value() ; condition failed.");
   ORVImage plane;

@@ -210,6 +210,8 @@ TEST(SmoothAndUnsharpMask, WeighAPixelAndItsNeighbours) {
   EXPECT_EQ(sharpen(kNaN, 1), "centerWeight <= 1.f ; precondition failed.");
   EXPECT_EQ(sharpen(1 / 3.f, 1), "centerWeight > 1.f / 3.f ; precondition failed.");
   EXPECT_EQ(sharpen(std::nextafter(1 / 3.f, 1.f), -1), "amplificationFactor >= 0.f ; precondition failed.");
+  EXPECT_EQ(Failure([&] { ApplySmooth_throws<2>(input, all, 1.01f, smooth, all); }),
+            "centerWeight <= 1.f ; precondition failed.");
 }
 
 const TiledTest tiled("ApplyUnsharpMask", Orv::kSampleType16s, Orv::kSampleLayoutRGB_Planar,

@@ -39,9 +39,9 @@ TEST(InpaintingMask, DrawsRoundBrushesAlongPaths) {
        {23, 0, 1, 50},
        0.5f,
        [](int x, int y) { return x == 23 && std::hypot(x - 25, y - 25) <= 2.5 ? 0 : -1; }},
-      // A line with round ends, one back over it that takes away, and a stroke without thickness.
-      {{{{{0.2f, 0.2f}, {0.8f, 0.2f}}, 8, kAdd},
-        {{{0.5f, 0}, {0.5f, 0.4f}, {0.5f, 0.4f}}, 6, kRemove},
+      // A line to the left with round ends, one up over it that takes away, and a stroke without thickness.
+      {{{{{0.8f, 0.2f}, {0.2f, 0.2f}}, 8, kAdd},
+        {{{0.5f, 0.4f}, {0.5f, 0}, {0.5f, 0}}, 6, kRemove},
         {{{0.5f, 0.2f}}, 0, kAdd}},
        {5, 0, 80, 14},
        1,
