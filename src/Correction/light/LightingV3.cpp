@@ -36,8 +36,8 @@ CodeRange FindSums(const std::array<float, 3>& weights, const Picture& picture) 
 }
 
 // Where masks add nothing, a function of the exposure depends on the code alone, so that a table can take its place.
-template <class Find, class Function, class Run>
-void RunWithTable(const Exposure& exposure, const Rect& rect, const Find& findCodes, const Function& function,
+template <class Function, class Run>
+void RunWithTable(const Exposure& exposure, const Rect& rect, const CodeRange& codes, const Function& function,
                   const Run& run) {
   const auto findGlobal = [&, global = exposure.WithoutMasks()](const F16& code, const auto& at) {
     return function(global, code, at);
@@ -47,7 +47,7 @@ void RunWithTable(const Exposure& exposure, const Rect& rect, const Find& findCo
       return exposure.IsGlobal(at) ? readGlobal(code, at) : function(exposure, code, at);
     });
   };
-  RunWithTables(rect, findCodes(), runWithGlobal, findGlobal);
+  RunWithTables(rect, codes, runWithGlobal, findGlobal);
 }
 
 }  // namespace
@@ -78,8 +78,8 @@ void ComputeLuminanceWithoutLocalSelectiveTone_throws(const ORVImage& input, con
   const auto expose = [&](const Exposure& exposed, const F16& luminance, const auto& at) {
     return forwardOutput(exposed.Apply(Pix::Convert<float>(LookUp(codes, luminance)), at));
   };
-  const auto findSums = [&] { return FindSums(applyData.luminanceWeights, *source); };
-  RunWithTable(withMasks, rect, findSums, expose, [&](const auto& exposedLuminance) {
+  const CodeRange sums = FindSums(applyData.luminanceWeights, *source);
+  RunWithTable(withMasks, rect, sums, expose, [&](const auto& exposedLuminance) {
     const auto graph =
         Pix::Kernel<F16>(source, [exposedLuminance, weights = applyData.luminanceWeights](const auto& at) {
           return exposedLuminance(WeightedSum(weights, at()), at);
@@ -124,8 +124,7 @@ void ComputeGainAndApplyToImage_throws(const ORVImage& input, const ORVImage& fi
     if (inverseFakeISOGain) original = (*inverseFakeISOGain)(original);
     return FindGain(original, inverseBody(luminance));
   };
-  const auto findCodes = [&] { return FindCodes(smoothed->GetPlane()); };
-  RunWithTable(withMasks, rect, findCodes, findGain, [&](const auto& gainAt) {
+  RunWithTable(withMasks, rect, FindCodes(smoothed->GetPlane()), findGain, [&](const auto& gainAt) {
     const auto graph = Pix::Kernel<F16>(Pix::Zip(source, smoothed), [gainAt, contrast](const auto& at) {
       const auto [color, luminance] = at();
       const F16 gain = gainAt(luminance, at);
