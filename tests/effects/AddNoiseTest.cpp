@@ -206,6 +206,7 @@ TEST(AddNoise, DesaturatesWhereTheNoiseIsStrong) {
   const auto* const factors = table.BufferAs<float>();
   for (const auto& [code, factor] : {std::pair(0, 0.f), {50, 0.25f}, {100, 0.5f}, {201, 1.f}, {32768, 1.f}})
     EXPECT_EQ(factors[code], factor) << code;
+  EXPECT_EQ(ComputeDesaturationLut_throws<2>(2, std::vector<float>(32769, -0.f)).BufferAs<float>()[50], 1);
   EXPECT_EQ(Failure([] { ComputeDesaturationLut_throws<2>(2, std::vector<float>(32768)); }),
             "noiseCurve.size() == kTCExtensionSize && \"Invalid noise curve size\" ; precondition failed.");
 }

@@ -168,7 +168,7 @@ Lut ComputeDesaturationLut_throws(float amount, const std::vector<float>& noiseC
   auto* const saturation = table.BufferAs<float>();
   const float scale = 1 / amount;
   for (std::size_t code = 0; code + 1 < kTCExtensionSize; ++code) {
-    const float ratio = float(code) / noiseCurve[code] * scale;
+    const float ratio = float(code) / (noiseCurve[code] + 0.f) * scale;  // + 0 makes -0 a 0, which keeps colours
     saturation[code] = ratio < 1 ? ratio : 1;
   }
   saturation[kTCExtensionSize - 1] = saturation[kTCExtensionSize - 2];
