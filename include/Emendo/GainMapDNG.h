@@ -33,7 +33,7 @@ EMENDO_API bool GainMapToImage(const DngOpcodes::GainMap& map, ORVImage& image);
 
 }  // namespace GainMapDNG
 
-// The same for a plane of a map. False, and a log record: a map that isn't valid, or a plane that it doesn't have.
+// The same for a plane of a map. False, and a log record: a map that lacks gains, or a plane that it doesn't have.
 EMENDO_API bool GainMapPlaneToImage(const GainMap& map, int plane, ORVImage& image);
 
 }  // namespace Orv

@@ -116,6 +116,9 @@ TEST(GainMapDNG, MakesOneMapOfAllInAFile) {
   ORVImage plane;
   EXPECT_TRUE(Orv::GainMapPlaneToImage(*four.Read(), 1, plane));
   EXPECT_EQ(At<short>(plane, 4, 3), 8192);
+  Orv::GainMap row;
+  row.Init(5, 1, {0, 0, 9, 9}, {});
+  EXPECT_TRUE(Orv::GainMapPlaneToImage(row, 2, plane));
 }
 
 TEST(GainMapDNG, RefusesDamagedFiles) {
