@@ -118,7 +118,8 @@ TEST(DoubleExposure, RepeatsEdgesAndRefusesBeforeItWrites) {
   const Rect part(-19, -3, 38, 9);
   for (const int mode : {int(Orv::kBlendingModeNames.size()), -1})
     EXPECT_NE(expose(a, mode, part).find("Unsupported Value : ."), std::string::npos);
-  EXPECT_NE(expose(a, 0, {0, 0, 21, 1}).find("Pix::OutInterleavedAsOneChannel::508"), std::string::npos);
+  EXPECT_NE(expose(a, 0, {0, 0, 21, 1}).find("Channel::508::image.GetValidRect().Includes(outputRect) ;"),
+            std::string::npos);
   const ORVImage codes = MakeImage(all, Orv::kSampleType16s, kInterleavedRGB),
                  grey = MakeGrey(all, Orv::kSampleType16u),
                  alpha = MakeImage(all, Orv::kSampleType16u, Orv::kSampleLayoutRGBA_Interlaced);

@@ -65,10 +65,10 @@ inline void CheckLayout(const ORVImageInfo& image, Orv::SampleLayout layout) {
       fmt::format("image.GetSampleLayout() == Orv::{} && \"Incompatible sample layout.\"", layout).c_str());
 }
 
-// `line` is that of the first of four checks.
+// `line` is that of the first of four checks, `rectName` what the last one calls the rectangle.
 template <class SampleT>
-void CheckInterleaved(const char* function, int line, const ORVImageInfo& image, int components,
-                      const Orv::Rect& rect) {
+void CheckInterleaved(const char* function, int line, const ORVImageInfo& image, int components, const Orv::Rect& rect,
+                      const char* rectName = "rect") {
   LOCATED_CONDITION(function, line, image.GetSampleType() == Orv::SampleTypeFromType_v<SampleT>,
                     "Incompatible sample type when making group, got {} expect {}.", image.GetSampleType(),
                     Orv::SampleTypeFromType_v<SampleT>);
@@ -76,8 +76,10 @@ void CheckInterleaved(const char* function, int line, const ORVImageInfo& image,
                     "The components of {} are not interleaved.", image.GetSampleLayout());
   LOCATED_CONDITION(function, line + 6, Orv::GetNumChannelsForSampleLayout(image.GetSampleLayout()) == components,
                     "Incompatible sample layouts, got {} expecting {}.", image.GetSampleLayout(), components);
-  LOCATED_CONDITION(function, line + 9, image.GetValidRect().Includes(rect),
-                    "Given rect={} is not included in image valid rect={}.", rect, image.GetValidRect());
+  if (!image.GetValidRect().Includes(rect))
+    FailLocatedCondition(
+        function, line + 9, fmt::format("image.GetValidRect().Includes({})", rectName).c_str(),
+        fmt::format("Given rect={} is not included in image valid rect={}.", rect, image.GetValidRect()));
 }
 
 }  // namespace Detail
@@ -136,7 +138,7 @@ auto InterleavedSamples(Detail::ImageOf<T>& image, const Orv::Rect& rect) {
   if constexpr (std::is_const_v<T>)
     Detail::CheckInterleaved<std::remove_const_t<T>>("Pix::InInterleavedAsOneChannel", 445, image, components, rect);
   else
-    Detail::CheckInterleaved<T>("Pix::OutInterleavedAsOneChannel", 499, image, components, rect);
+    Detail::CheckInterleaved<T>("Pix::OutInterleavedAsOneChannel", 499, image, components, rect, "outputRect");
   return Detail::MakePlane<T>(image, 0, rect, components);
 }
 
