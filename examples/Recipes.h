@@ -111,19 +111,21 @@ inline void AddLights(const ORVImage& raw, const Orv::Rect& part, int white, Hue
 inline SensorColour GuessHue(const HueCell& cell, const std::vector<HueCell>& cells, const SensorColour& neutral) {
   SensorColour light = cell.clipped, mean{};
   for (double& channel : light) channel /= std::ranges::max(cell.clipped);  // near 1 where it was clipped
-  const auto add = [&](SensorColour hue, int squaredDistance) {
+  const auto add = [&](SensorColour hue, int squaredDistance, bool isWhite) {
     // As bright as the light in every channel, a hue that doesn't fit is too bright in some that weren't clipped.
     const double brightness = std::max({light[0] / hue[0], light[1] / hue[1], light[2] / hue[2]});
     for (double& channel : hue) channel *= brightness;
-    double misfit = 0.01;  // at least, so that no hue counts alone
-    for (std::size_t i = 0; i < 3; ++i) misfit += (hue[i] - light[i]) * (1 - light[i]);
-    const double weight = std::pow(misfit * misfit * squaredDistance, -3);
+    double misfit = 1;  // at least, so that no hue counts alone
+    for (std::size_t i = 0; i < 3; ++i) misfit += 100 * (hue[i] - light[i]) * (1 - light[i]);
+    double doubt = misfit * misfit * squaredDistance;
+    if (isWhite) doubt *= misfit * misfit;  // pale leaves are almost like it where their green is clipped
+    const double weight = 1 / (doubt * doubt * doubt);
     for (std::size_t i = 0; i < 3; ++i) mean[i] += weight * std::lerp(light[i], hue[i], light[i]);
   };
-  add(neutral, 2);  // white counts like the next cell
+  add(neutral, 2, true);  // white counts like the next cell
   for (const HueCell& other : cells) {
     const int x = other.column - cell.column, y = other.row - cell.row;
-    if (other.unclipped[0] > 0) add(other.unclipped, 1 + x * x + y * y);
+    if (other.unclipped[0] > 0) add(other.unclipped, 1 + x * x + y * y, false);
   }
   return mean;
 }

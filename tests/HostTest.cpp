@@ -138,6 +138,18 @@ TEST(Host, ClippedSkiesAreBlueBehindBranches) {
   for (int x = 1000; x < 2400; ++x) EXPECT_NEAR(At<short>(balanced, x, 20, 1), 32767 * 3 * kSky[1] / 2, 3500);
 }
 
+// Where green is clipped, red and blue alone tell them apart.
+TEST(Host, ClippedLeavesAreGreenAndPaperIsWhite) {
+  constexpr std::array<float, 3> kScales{2, 1, 1.6f}, kLeaf{0.92f, 1.4f, 0.87f}, kPaper{1.05f, 1.05f, 1.05f};
+  ORVImage raw = MakeColour({0, 0, 240, 40}), balanced = MakeColour(raw.GetValidRect());
+  for (const auto& bright : {kLeaf, kPaper}) {
+    Fill(raw,
+         [&](int x, int, int i) { return 32767 * std::min((x < 60 ? kLeaf[i] / 2 : bright[i]) / kScales[i], 1.f); });
+    BalanceWhite(raw, 32767, kScales, balanced);
+    for (int x = 64; x < 240; ++x) EXPECT_NEAR(At<short>(balanced, x, 20, 1), 32767 * bright[1] / 2, 1000) << x;
+  }
+}
+
 TEST(Host, EachPixelLiesInOneTile) {
   const Orv::Rect rect(-3, 40, 1100, 600);
   ORVImage counts = MakeGrey(rect, Orv::kSampleType8u);
