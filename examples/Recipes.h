@@ -116,13 +116,14 @@ inline SensorColour GuessHue(const HueCell& cell, const std::vector<HueCell>& ce
     const double brightness = std::max({light[0] / hue[0], light[1] / hue[1], light[2] / hue[2]});
     for (double& channel : hue) channel *= brightness;
     double misfit = 1;  // at least, so that no hue counts alone
-    for (std::size_t i = 0; i < 3; ++i) misfit += 100 * (hue[i] - light[i]) * (1 - light[i]);
+    // Even where a channel was clipped, too much counts a little: a meadow's green would fit the evening sky.
+    for (std::size_t i = 0; i < 3; ++i) misfit += 100 * (hue[i] - light[i]) * (1.005 - light[i]);
     double doubt = misfit * misfit * squaredDistance;
     if (isWhite) doubt *= misfit * misfit;  // pale leaves are almost like it where their green is clipped
     const double weight = 1 / (doubt * doubt * doubt);
     for (std::size_t i = 0; i < 3; ++i) mean[i] += weight * std::lerp(light[i], hue[i], light[i]);
   };
-  add(neutral, 2, true);  // white counts like the next cell
+  add(neutral, 3, true);  // white counts like the next cell
   for (const HueCell& other : cells) {
     const int x = other.column - cell.column, y = other.row - cell.row;
     if (other.unclipped[0] > 0) add(other.unclipped, 1 + x * x + y * y, false);
@@ -185,8 +186,9 @@ inline float BalanceWhite(const ORVImage& raw, int white, std::array<float, 3> s
 
 inline constexpr Matrix33<float> kSameColours{{1, 0, 0, 0, 1, 0, 0, 0, 1}};
 
-// How a raw picture is to look: brighter by some stops, through a rising curve from light to the values of a display,
-// and with colours that a matrix mixes after it. Greys stay grey if each row of the matrix adds up to 1.
+// How a raw picture is to look: brighter by some stops, though white stays white, through a rising curve from light to
+// the values of a display, and with colours that a matrix mixes after it. Greys stay grey if each row of the matrix
+// adds up to 1.
 struct Look {
   float stops = 0;
   std::function<float(float)> curve = Encode;

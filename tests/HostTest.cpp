@@ -150,6 +150,18 @@ TEST(Host, ClippedLeavesAreGreenAndPaperIsWhite) {
   }
 }
 
+// The green of meadows would fit them best.
+TEST(Host, ClippedSunsetsAreNotGreen) {
+  constexpr std::array<float, 3> kScales{2, 1, 1.6f}, kMeadow{0.3f, 0.6f, 0.15f}, kSky{0.95f, 0.72f, 0.5f},
+      kSunset{2.35f, 1.73f, 1.06f};
+  ORVImage raw = MakeColour({0, 0, 240, 40}), balanced = MakeColour(raw.GetValidRect());
+  Fill(raw, [&](int x, int, int i) {
+    return 32767 * std::min((x < 40 ? kMeadow : x < 60 ? kSky : kSunset)[i] / kScales[i], 1.f);
+  });
+  BalanceWhite(raw, 32767, kScales, balanced);
+  for (int x = 60; x < 240; ++x) EXPECT_LT(At<short>(balanced, x, 20, 1), At<short>(balanced, x, 20, 0)) << x;
+}
+
 TEST(Host, EachPixelLiesInOneTile) {
   const Orv::Rect rect(-3, 40, 1100, 600);
   ORVImage counts = MakeGrey(rect, Orv::kSampleType8u);
