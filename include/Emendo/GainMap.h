@@ -25,10 +25,11 @@ struct GainMap {
   int GetWidth() const { return width; }
   int GetHeight() const { return height; }
   int GetNbPlanes() const { return planes; }
-  // Whether it has all its gains, and at least two points along each side.
-  bool IsValid() const {
-    return width >= 2 && height >= 2 && planes >= 1 && gains.size() / planes / width >= std::size_t(height);
+  bool HasAllGains() const {
+    return width >= 1 && height >= 1 && planes >= 1 && gains.size() / planes / width >= std::size_t(height);
   }
+  // Whether it can be interpolated: it has all its gains, and at least two points along each side.
+  bool IsValid() const { return width >= 2 && height >= 2 && HasAllGains(); }
 
   std::vector<float> gains;  // plane by plane and row by row
   int width = 0, height = 0, planes = 0;

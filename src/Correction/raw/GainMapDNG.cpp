@@ -61,10 +61,7 @@ bool GainMapDNG::GainMapToImage(const DngOpcodes::GainMap& map, ORVImage& image)
 }
 
 bool GainMapPlaneToImage(const GainMap& map, int plane, ORVImage& image) {
-  // A single row or column can be shown, though not interpolated.
-  const bool hasPlane = map.width >= 1 && map.height >= 1 && plane >= 0 && plane < map.planes &&
-                        map.gains.size() / map.planes / map.width >= std::size_t(map.height);
-  if (!hasPlane) {
+  if (!map.HasAllGains() || plane < 0 || plane >= map.GetNbPlanes()) {
     LogFormatted("{}: invalid gain map", "Orv::GainMapPlaneToImage");
     return false;
   }
